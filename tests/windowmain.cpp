@@ -1,0 +1,16 @@
+// The tests of windows need an application object, and numbers with a point in every country.
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QLocale>
+#include <clocale>
+
+int main(int argc, char** argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    QApplication app(argc, argv);
+    std::setlocale(LC_NUMERIC, "C");
+    QLocale::setDefault(QLocale::c());
+    return RUN_ALL_TESTS();
+}

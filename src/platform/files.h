@@ -1,0 +1,46 @@
+#pragma once
+
+#include <chrono>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// File names, whole files, sounds and the clock. Stored names may separate directories with "\" or "/".
+
+// Takes the directory and its separator off the front of the path; returns the number of characters removed, -1 when
+// the path does not lie there. Paths with a drive letter compare without regard to case, as their file systems do.
+int MakeRelativePath(std::string& path, const std::string& directory);
+// Puts the directory in front of a relative path and drops a line feed; returns the position of that or -1.
+int MakeAbsolutePath(std::string& path, const std::string& directory);
+// The same as a value, for one look at a stored name.
+std::string AbsolutePath(std::string path, const std::string& directory);
+std::string RelativePath(std::string path, const std::string& directory);
+
+bool RemoveExtension(std::string& path);                       // true when there was one
+std::string ExtractFileName(const std::string& path, bool keepExtension = false);
+std::string ExtractExtension(const std::string& path);         // behind the last point; all of a name without one
+void StoreFileDirectory(const std::string& path);              // Paths().lastFileDir
+
+// The whole file; nothing when it cannot be read.
+std::optional<std::string> ReadWholeFile(const std::string& path);
+// The same as UTF-8: bytes that are no UTF-8 are taken as Windows-1252, as older versions wrote.
+std::optional<std::string> ReadTextFile(const std::string& path);
+// Written beside the old file and renamed over it: an interrupted save leaves the old one. False: nothing changed.
+bool WriteWholeFile(const std::string& path, std::string_view content);
+
+// Plays "bin/<file>" of the program when sounds are switched on; returns whether it plays.
+enum class Playback { Wait = 0, Background = 1 };
+bool PlaySoundFile(const std::string& file, Playback playback);
+
+struct TimeStamp {
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, hundredths = 0;    // local time
+    std::chrono::steady_clock::time_point moment;
+};
+
+struct ElapsedTime {
+    int hour = 0, minute = 0, second = 0, hundredths = 0;
+    double seconds = 0;
+};
+
+TimeStamp GetTimeStamp();
+ElapsedTime GetElapsedTime(const TimeStamp& later, const TimeStamp& earlier);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cmath>
+#include <utility>
+
+// Small functions of the inner loops: interpolation through two or three points and short forms.
+
+// Value at x of the line through two points, also outside them; y1 when both stand at the same x.
+inline double InterpolateLinear(double x1, double y1, double x2, double y2, double x)
+{
+    if (x1 == x2) return y1;
+    return ((y1 - y2) * x - y1 * x2 + y2 * x1) / (x1 - x2);
+}
+
+// Value at x of the parabola through three points in any order, also outside them. Flat steps stay flat, and two points
+// at the same x count as one at their mean, so that a measured table never overshoots there.
+double InterpolateQuadratic(double x1, double y1, double x2, double y2, double x3, double y3, double x);
+
+struct TablePoint {
+    double x, y;
+};
+
+// Parabola through the points around x of an ascending table; NoValue at or below its first point and behind the
+// last but one.
+double TableLookup(double x, const TablePoint* table, int count);
+
+// The error function erf(x) from a table.
+double TableFunction63(double x);
+
+constexpr double Sqr(double x) { return x * x; }
+constexpr double Cube(double x) { return x * x * x; }
+inline double Hypot4(double a, double b, double c, double d)
+{
+    const double sum = a * a + b * b + c * c + d * d;
+    return sum > 0 ? std::sqrt(sum) : 0;
+}
+
+inline void SwapDouble(double& a, double& b) { std::swap(a, b); }
+inline void SwapInt(int& a, int& b) { std::swap(a, b); }
+inline void SwapShort(short& a, short& b) { std::swap(a, b); }
+
+// Widens a range to hold the value. True once the range has a width. Start it with (+1e50, -1e50).
+inline bool UpdateMinMax(double value, double& minimum, double& maximum)
+{
+    if (value < minimum) minimum = value;
+    if (value > maximum) maximum = value;
+    return minimum < maximum;
+}
+
+void ZeroDoubles(double* array, int count);
+void FillDoubles(double* array, double value, int size_bytes);
+void CopyDoubles(double* destination, const double* source, int count);

@@ -1,0 +1,58 @@
+#pragma once
+
+class Celement;
+class distribution;
+
+// Momentum distributions of reaction products (MeV/c, one sigma of one component, in the frame of the projectile unless
+// stated). Energies in MeV per mass unit.
+
+// Codes of the option "Method v-sigma".
+enum WidthMethod { GoldhaberWidth = 0, MorrisseyWidth = 1, FriedmanWidth = 2, ConvolutionWidth = 3 };
+
+// Parallel width by a method for the present beam and mechanism; 0 for the beam itself and for mechanisms 2 to 8, whose
+// kinematics brings the spread. Method 3 comes with the Lorentz factor.
+double MomentumWidthByMechanism(const Celement& fragment, int method, bool corrections, bool isBeam);
+// By the method of the options, with their corrections.
+double MomentumWidthDefaultModel(const Celement& fragment, bool isBeam);
+
+// Width perpendicular to the beam, widened by the orbital deflection. The parallel width on request.
+double PerpendicularMomentumWidth(const Celement& fragment, bool isBeam, double* parallelWidth = nullptr);
+inline double FragmentMomentumWidthTotal(const Celement& fragment, bool isBeam, double* reactionWidth = nullptr)
+{
+    return PerpendicularMomentumWidth(fragment, isBeam, reactionWidth);
+}
+
+// Correction 0 (Coulomb energy) or 1 (projectile mass) of a width coefficient. With useOptions only if switched on.
+double MomentumWidthCorrection(int which, double width_MeVc, const Celement& fragment, bool useOptions);
+
+// Goldhaber, Phys. Lett. B 53 (1974) 306, with the coefficient of the options.
+double GoldhaberMomentumWidth(int projectileA, int fragmentA);
+
+// Of the product of an evaporation chain, from the recoil of the emitted particles.
+double ThermalMomentumWidth(const Celement& excited, const Celement& final, double excitation_MeV);
+
+// Distance of peak and mean of an asymmetric momentum distribution, as part of the beam velocity.
+double RelativeVelocityWidth(const Celement& fragment, double energy_MeVu, double width_MeVc);
+
+// Separation energy and energies behind the Friedman width.
+struct FriedmanEnergies {
+    double qValue_MeV, surface_MeV, separation_MeV;    // the last by the chosen mode
+    double mass;                                       // of the fragment, or of the prefragment with its option
+};
+FriedmanEnergies GetFriedmanEnergies(const Celement& fragment, int mode);
+
+// Convolution model: a Gaussian from the abraded nucleons folded with a tail to low momenta from friction.
+struct ConvolutionResult {
+    double peakRatio = 1, meanRatio = 1;    // velocity over that of the beam
+    double width = 0;                       // FWHM/2.355; all widths with the Lorentz factor
+    double tau = 0;                         // slope of the tail, MeV/c
+    double separationEnergy = 0;            // MeV
+    double rightWidth = 0, leftWidth = 0;
+    double fwhm = 0;
+};
+
+// Momentum distribution (MeV/c, laboratory) of the fragment by the convolution model. Symmetry around half the
+// projectile mass: 0 no, 1 yes, -1 as the options say.
+distribution FragmentMomentumDistribution(const Celement& fragment, double energy_MeVu, int symmetry = -1,
+                                          ConvolutionResult* result = nullptr);
+ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy_MeVu, int symmetry = -1);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "nucdata/element.h"
+
+#include <vector>
+
+// The setting fragment: the nucleus for which the spectrometer is tuned, with its charge in each charge-state
+// section of the line. The sections follow the options: when their number changes, all charges are Z again.
+class Creglage : public Celement {
+public:
+    Creglage() = default;
+    Creglage(int Z, int N, int Q = -1) : Celement(Z, N, Q) {}
+    Creglage(const Celement& nucleus) : Celement(nucleus) {}
+    void Assign(const Creglage& other) { *this = other; }
+
+    void SetBare(const Celement& nucleus);         // every charge Z, not the beam
+    void SetBareZN(int Z, int N, int Q = -1);
+    void SetAllCharges(int charge);                // kept within 1 and Z
+    void SetChargesFromStrippers();                // Z minus the electrons that the options list for each section
+
+    int GetNumChargeStates() const { CheckChargeCount(); return static_cast<int>(charges.size()); }
+    int GetCharge(int section) const;              // Z beyond the last section
+    void SetCharge(int section, int charge);
+    bool CheckChargeCount() const;                 // true when the number of sections is still the same
+
+    // True when the spectrometer is set on the primary beam itself; only while the nucleus is the projectile.
+    virtual void SetFlag(bool onBeam) { beam = onBeam; }
+    virtual bool GetFlag() const;
+
+    bool IsSame(const Creglage& other) const;      // nucleus, flag and all charges
+
+    // Further formats: 2 first and last charge "48Ca20+..18+", 3 all of them, 4 all after a blank; 12 to 14 for plots.
+    std::string GetName(int format = 0, bool keepBlank = false, int suffix = -1) const override;
+    void Parse(std::string_view text);             // "48Ca 20+ 19+ 18+"
+
+private:
+    mutable std::vector<int> charges;
+    mutable bool beam = false;
+};
+
+Creglage& SettingFragment();    // of the program
+Creglage& CurrentNucleus();     // the one that nucleus dialogs and model runs work on

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QPainter>
+#include <QRectF>
+#include <QTransform>
+#include <QWidget>
+#include <functional>
+#include <string>
+
+class QPagedPaintDevice;
+class QPrinter;
+
+// Maps logical coordinates, y upward, onto a place in painter units; inverted() maps the mouse back.
+QTransform MapUpward(QRectF place, QRectF logical);
+
+// Text of a given height in painter units, aligned to a point and turned about it (clockwise).
+void DrawText(QPainter& painter, QPointF at, double height, Qt::Alignment alignment, const QString& text,
+              double angle_deg = 0);
+
+// A window that paints itself alike on the screen, in a file and on paper. A painter unit is 1/96 inch.
+class Picture : public QWidget {
+public:
+    using QWidget::QWidget;
+    virtual void Paint(QPainter& painter, QRectF area) const = 0;
+    void Print(QPagedPaintDevice& page) const;                 // a QPrinter or a QPdfWriter; fills the page
+    bool Save(const std::string& file, double scale = 2) const;   // .pdf, or an image format by its extension
+
+protected:
+    void paintEvent(QPaintEvent*) override;
+};
+
+// Asks for a printer and a page, then lets the caller paint; false: cancelled.
+enum class Sheet { Upright, Landscape };
+bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print);

@@ -1,0 +1,122 @@
+#include "ui/dialog.h"
+
+#include "drive.h"
+#include "scripteduser.h"
+
+#include <QtWidgets>
+
+namespace {
+
+struct Magnet {
+    double radius_m = 2.123456789, angle_deg = 45;
+    int points = 5;
+    bool tilted = false;
+    int mode = 1;
+};
+
+// One dialog with every way to edit a setting.
+struct MagnetDialog : Dialog {
+    enum { Radius = 10, Angle, Points, Tilted, Mode = 20, Field = 30, Double, List, Row };
+
+    MagnetDialog(Host host, Magnet& magnet) : Dialog(host, "Magnet")
+    {
+        Arrange({NumberRow(Radius, "Radius", "m", "%.3f", magnet.radius_m, 0.001),
+                 NumberRow(Angle, "Angle", "degrees", "%.2f", magnet.angle_deg),
+                 WholeRow(Points, "Points", "", magnet.points, 2, 20),
+                 {SettingBox(Tilted, "Tilted faces", magnet.tilted)},
+                 {Group("Mode", Choice(Mode, {"Section", "Element"}, magnet.mode))},
+                 {"Field", Edit(Field, Positive), "T"},
+                 {"Twice", Label(Double)},
+                 {ListBox(List, {"first", "second"})}});
+        On(Field, [this] { SetNumber(Double, "%.4f", 2 * Number(Field)); });
+        OnDoubleClick(List, [this] { SetText(Double, Text(List)); });
+    }
+};
+using D = MagnetDialog;
+
+struct DialogTest : testing::Test {
+    ScriptedUser user;
+    Commands commands;
+    Magnet magnet;
+};
+
+TEST_F(DialogTest, StoresAllOnOkAndNothingBefore)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    Type(dialog, D::Angle, "-30.5");
+    Type(dialog, D::Points, "7");
+    Press(dialog, D::Tilted);
+    Press(dialog, D::Mode);
+    EXPECT_EQ(magnet.angle_deg, 45);
+    Press(dialog, D::Ok);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(magnet.angle_deg, -30.5);
+    EXPECT_EQ(magnet.points, 7);
+    EXPECT_TRUE(magnet.tilted);
+    EXPECT_EQ(magnet.mode, 0);
+    EXPECT_EQ(magnet.radius_m, 2.123456789);    // shown as 2.123, untouched
+}
+
+TEST_F(DialogTest, OkRefusesBadCellsAndStoresNone)
+{
+    const struct { const char* what; int cell; const char* typed; const char* heard; } cases[] = {
+        {"below the smallest radius", D::Radius, "0.0005", "Check cells! | Error!"},
+        {"no number", D::Angle, "", "Check cells! | Error!"},
+        {"half a number", D::Angle, "1e", "Check cells! | Error!"},
+        {"outside a whole-number range", D::Points, "21", "Value is not in the range 2 to 20. | Error!"}};
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        D dialog({nullptr, user, commands}, magnet);
+        Press(dialog, D::Tilted);
+        Type(dialog, c.cell, c.typed);
+        Press(dialog, D::Ok);
+        ASSERT_FALSE(user.heard.empty());
+        EXPECT_EQ(user.heard.back(), c.heard);
+        EXPECT_NE(dialog.result(), QDialog::Accepted);
+        EXPECT_FALSE(magnet.tilted);
+    }
+}
+
+TEST_F(DialogTest, FiltersAndNotificationsFollowTheUserAlone)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    dialog.SetText(D::Field, "9");
+    EXPECT_EQ(dialog.Text(D::Double), "");
+    Type(dialog, D::Field, "-1x.25");
+    EXPECT_EQ(dialog.Text(D::Field), "1.25");
+    EXPECT_EQ(dialog.Text(D::Double), "2.5");
+    DoubleClick(dialog, D::List, 1);
+    EXPECT_EQ(dialog.Text(D::Double), "second");
+}
+
+TEST_F(DialogTest, HiddenRowsCloseUp)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    const int height = dialog.sizeHint().height();
+    dialog.ShowRow(D::Field, false);
+    dialog.layout()->activate();
+    EXPECT_LT(dialog.sizeHint().height(), height);
+}
+
+TEST_F(DialogTest, CommandsRunOnlyWhenBoundAndAllowed)
+{
+    int runs = 0;
+    bool allowed = false;
+    QAction* first = commands.Action(5, "Ion mass");
+    QAction* second = commands.Action(5, "Ionisation energies");    // the same command under two names
+    EXPECT_FALSE(first->isEnabled());
+    commands.On(5, [&] { ++runs; }, [&] { return allowed; });
+    commands.Run(5);
+    EXPECT_EQ(runs, 0);
+    allowed = true;
+    commands.Refresh();
+    first->trigger();
+    second->trigger();
+    EXPECT_EQ(runs, 2);
+    commands.Post(5);
+    EXPECT_EQ(runs, 2);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(runs, 3);
+}
+
+}    // namespace

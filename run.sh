@@ -1,0 +1,28 @@
+#!/usr/bin/env bash
+# ./run.sh [document]: installs what is missing, builds, and starts the program.
+set -euo pipefail
+here=$(cd "$(dirname "$0")" && pwd)
+document=()
+[ $# -gt 0 ] && document=("$(realpath -m -- "$1")")
+cd "$here"
+. tools/prepare.sh
+build kova
+
+if [ -z "${DISPLAY-}${WAYLAND_DISPLAY-}${QT_QPA_PLATFORM-}" ]; then
+    # A screen of its own that can be looked at from this machine only, with a password made for this run.
+    need tigervnc-standalone-server tigervnc-tools
+    screen=$(mktemp -d)
+    trap 'kill "$server" 2>/dev/null || true; rm -rf "$screen"' EXIT
+    password=$(head -c 100 /dev/urandom | base64 -w0 | tr -dc 'a-km-z2-9' | head -c 8)
+    vncpasswd -f <<<"$password" >"$screen/password"
+    mkfifo "$screen/number"
+    Xtigervnc -displayfd 9 -localhost -PasswordFile "$screen/password" -geometry 1600x1000 -desktop KOVA++ \
+        9>"$screen/number" 2>"$screen/log" &
+    server=$!
+    read -r number <"$screen/number" || { cat "$screen/log" >&2; exit 1; }
+    export DISPLAY=:$number
+    say "There is no display here, so KOVA++ runs on a virtual one. Look at it with a VNC viewer on this machine:"
+    say "    vncviewer localhost:$number        (port $((5900 + number)), password $password)"
+    say "From elsewhere, first: ssh -L $((5900 + number)):localhost:$((5900 + number)) $(hostname)"
+fi
+build/release/program/kova "${document[@]}"

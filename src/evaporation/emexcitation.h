@@ -1,0 +1,29 @@
+#pragma once
+
+// Excitation of the projectile by the electric field of a target nucleus that it passes, and what becomes of it.
+// Bertulani and Baur, Phys. Rep. 163 (1988) 299. Energies in MeV, cross sections in mb; the target counts with its
+// main element.
+
+class Celement;
+class Compound;
+class distribution;
+struct RunMonitor;
+
+enum class Resonance { Dipole = 0, IsoscalarQuadrupole = 1, IsovectorQuadrupole = 2, Sum = 3 };
+enum class Multipole { E1 = 0, M1 = 1, E2 = 2 };
+
+// Cross section (mb/MeV) for an excitation to this energy.
+double EMExcitation(double energy_MeV, const Celement& projectile, const Compound& target, double beamEnergy_MeVu,
+                    Resonance resonance);
+
+// Equivalent photons at this energy, and the adiabaticity parameter there.
+double VirtualPhotonNumber(double energy_MeV, const Celement& projectile, const Compound& target,
+                           double beamEnergy_MeVu, Multipole multipole, double* adiabaticity = nullptr);
+double AdiabaticityParameter(double energy_MeV, const Celement& projectile, const Compound& target,
+                             double beamEnergy_MeVu);
+
+// Fills a curve of the beam on the target of the experiment: from 2 MeV to Emax (at least 10) with the sum of the
+// resonances, or from the fission barrier to Emax (at least 2 above it) with what fissions of it. The number of points
+// stays. False when stopped; the curve is then empty.
+void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV);
+bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV, RunMonitor* monitor = nullptr);

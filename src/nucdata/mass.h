@@ -76,7 +76,7 @@ public:
     int GetMassMethod() const { return method; }
     int GetMassDataBase() const { return database; }
     int GetMassFormula() const { return formula; }
-    static int MakeMethodCode(int method, int database, int formula) { return method * 10000 + database * 100 + formula; }
+    static int MakeMethodCode(int a, int b, int c) { return a * 10000 + b * 100 + c; }
     int GetMethodCode() const { return MakeMethodCode(method, database, formula); }
     bool IsMethod(int a, int b, int c) const { return MakeMethodCode(a, b, c) == methodCode; }
     void SetMethod(int method, int database, int formula);    // -1 keeps a part; takes effect with ApplyMethod

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "nucdata/element.h"
+
+#include <functional>
+#include <vector>
+
+// Isomers with half-lives of microseconds, whose gamma rays a detector at the end of the line sees.
+
+// One gamma ray of an isomer.
+struct IsomerLevel {
+    double efficiency = 0;          // of the detector at its energy; all as fractions
+    double decayFraction = 0;       // decays while the gate is open
+    double population = 0;          // isomeric ratio x gamma intensity
+    double detectedFraction = 0;    // gamma rays seen per implanted ion
+    double flightTime_us = 0;
+    double energy_keV = 0;
+    double halfLife_us = 0;
+    double isomericRatio = 0;
+    double intensity = 0;
+    int record = 0;                 // in the isomer database
+
+    void Read(int record, double flightTime_ns);
+    double UpdateDecayFraction(double flightTime_ns);
+};
+
+class Cisomer : public Celement {
+public:
+    static constexpr int MaxLevels = 49;
+
+    Cisomer(const Celement& nucleus, int firstRecord, int count, double flightTime_ns);
+
+    int GetCount() const { return static_cast<int>(levels.size()); }
+    const std::vector<IsomerLevel>& GetLevels() const { return levels; }
+    double SumLevelValues() const;    // gamma rays seen per implanted ion
+    int GetFirstRecord() const { return firstRecord; }
+
+private:
+    std::vector<IsomerLevel> levels;
+    int firstRecord = 0;
+};
+
+// The isomers among the calculated nuclei.
+class IsomerStore {
+public:
+    static constexpr int MaxCount = 4999;
+
+    // Index of the nucleus, -1 for one without a rate, -2 without a database, -3 without isomers, -4 when full.
+    int Register(const Celement& nucleus, double rate_pps, const std::function<double()>& flightTime_ns);
+    int FindIsomer(const Celement& nucleus) const;    // -1: not there
+    const std::vector<Cisomer>& GetIsomers() const { return isomers; }
+    void Clear() { isomers.clear(); }
+
+private:
+    std::vector<Cisomer> isomers;
+};
+
+// Reference line of the isomeric gamma plot, per unit rate: gamma rays of the detector settings spread evenly.
+double CalcIsomerDistribution(double rateSum_pps);
+
+// Nuclei of "isomers.txt" with two numbers that the chart marks them by.
+struct IsomerFlag {
+    int code;      // Z x 1000 + N
+    int number, flags;
+};
+std::vector<IsomerFlag>& IsomerFlags();
+int ReadIsomerList();                             // number of nuclei
+int FindInNuclideList(const Celement& nucleus);   // index in IsomerFlags(), -1: not there

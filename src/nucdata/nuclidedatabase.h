@@ -1,0 +1,45 @@
+#pragma once
+
+#include "nucdata/element.h"
+
+#include <string>
+
+struct DBF;
+
+// The databases of nuclides (one record each) and isomers (one record per gamma ray). Opened at first use.
+DBF& NuclideDatabase();
+DBF& IsomerDatabase();
+// Opens the one that the paths name now; 0, or the error code of d_open.
+int ReopenNuclideDatabase();
+int ReopenIsomerDatabase();
+
+// Record of the nucleus, which becomes the current one; 0 when there is none.
+int FindNuclideInDatabase(const Celement& nucleus);
+bool IsInNuclideDatabase(const Celement& nucleus);
+
+// Value of a property (codes 0 to 10 of nuclearproperties.h); NoValue when the database has none.
+double GetDatabaseProperty(const Celement& nucleus, int property, double* error = nullptr);
+
+struct DatabaseHalfLife {
+    double halfLife_s;         // 1e20 for stable nuclei, NoValue for unknown and unbound ones
+    double error_s;
+    double abundance;          // percent, of stable nuclei
+    bool isPrivate = false;    // the user's own note stands in place of the value
+    std::string note;
+};
+DatabaseHalfLife FindDatabaseHalfLife(const Celement& nucleus);
+double GetDatabaseHalfLife(const Celement& nucleus, double* error = nullptr, std::string* note = nullptr);
+
+// Units in which half-lives are stored and shown; the last four are the words of the database.
+struct HalfLifeUnit {
+    const char* name;
+    double seconds;
+};
+constexpr int HalfLifeUnitCount = 22;
+extern const HalfLifeUnit HalfLifeUnits[HalfLifeUnitCount];
+
+// Number of gamma records of the nucleus, -1 for none. The index-th of them becomes the current one, the first when
+// there are not so many; index -777 asks for the place of the current record.
+int FindIsomerRecords(const Celement& nucleus, int& index);
+// The same for the first record; -1 also without a database, -2 outside the chart.
+int FindIsomerRecord(const Celement& nucleus);

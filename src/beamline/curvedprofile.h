@@ -1,0 +1,62 @@
+#pragma once
+
+// The thickness of a degrader across the beam, as a table.
+
+#include "numerics/distribution.h"
+
+#include <array>
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+class User;
+
+// From -X0 to L - X0 (mm), on the same points: height (mm), thickness along the beam (micron) and slope of the surface
+// (a tangent).
+class CurvedProfileBase {
+public:
+    enum class Kind { CurvedProfile = 0, CustomShape = 1 };
+
+    Kind kind;
+    std::array<std::string, 7> texts;    // header of the profile file; the seventh is the user's comment
+    // Null before Build.
+    std::unique_ptr<distribution> height, thickness, tangent;
+    double e0_um = 0;           // thickness at position 0; of a curved profile the smallest thickness
+    double X0_mm = 0.005;       // position 0 lies this far inside the low edge
+    double L_mm = 0.01;         // width
+    double h_mm = 0;            // greatest height
+    double angle_mrad = 0;      // slope of the thickness at position 0
+
+    explicit CurvedProfileBase(Kind kind) : kind(kind) {}
+    CurvedProfileBase(const CurvedProfileBase& other) { CopyFrom(other); }
+    CurvedProfileBase& operator=(const CurvedProfileBase& other) { CopyFrom(other); return *this; }
+    CurvedProfileBase(CurvedProfileBase&&) = default;
+    CurvedProfileBase& operator=(CurvedProfileBase&&) = default;
+    void CopyFrom(const CurvedProfileBase& other);
+
+    bool HasData() const { return thickness != nullptr; }
+    void Build(int n, double X0_mm, double L_mm, bool clearFirst = false);    // n intervals; 0: as other distributions
+    bool SetRange(double X0_mm, double L_mm);    // moves the grid, the values stay; false without data
+    void Clear();
+    const std::string* SetText(int i, std::string text);    // null outside 0 to 6
+
+    // Scales the profile so that the thickness at position 0 becomes the given one. False without data.
+    bool CalcFromThickness(double thickness_um);
+
+    // The profile text file, or the same lines inside a document. A failed reading leaves the profile as it was and
+    // shows where the text is damaged. Read returns 1 or a negative code, Write 1 or -1.
+    int Write(User& user, const std::string& path) const;
+    int Read(User& user, const std::string& path);
+    void Write(std::ostream& out) const;
+    int Read(std::istream& in, std::string& error);
+};
+
+class CurvedProfile : public CurvedProfileBase {
+public:
+    CurvedProfile() : CurvedProfileBase(Kind::CurvedProfile) {}
+};
+
+class CustomShape : public CurvedProfileBase {
+public:
+    CustomShape() : CurvedProfileBase(Kind::CustomShape) {}
+};

@@ -1,0 +1,107 @@
+#pragma once
+
+// A fast estimate of an ion at any block: a bundle of four rays around the mean energy is carried through the line.
+
+#include "nucdata/reglage.h"
+#include "platform/novalue.h"
+
+#include <functional>
+
+class BLOCK;
+class MATRIX;
+
+// Rays at E - dE, E + dE, E - 3 dE, E + 3 dE, and what widens the beam besides its energy.
+class PhysLine {
+public:
+    PhysLine(const Creglage& ion, double halfX_mm, double halfY_mm, double energy_MeVu, double width_MeVu);
+
+    struct TestRay {
+        double x_mm = 0, y_mm = 0, energy_MeVu = 0;
+        bool cutX = false, cutY = false;
+    };
+    TestRay rays[4];
+    TestRay spread;    // half-widths
+
+    void SetIon(const Creglage& newIon, double energy_MeVu, double width_MeVu);
+    const Creglage& GetIon() const { return ion; }
+    Creglage& GetIon() { return ion; }
+    void SetEnergies(double energy_MeVu, double width_MeVu);
+    void ShiftX(double d_mm);
+    void ShiftY(double d_mm);
+
+    double GetMomentum(int i) const;
+    double GetMeanEnergy() const { return (rays[0].energy_MeVu + rays[1].energy_MeVu) / 2; }
+    double GetEnergyWidth() const;
+    double GetLowEnergy() const;
+    double GetHighEnergy() const { return GetMeanEnergy() + GetEnergyWidth(); }
+    double GetMean(int plane) const;
+    double GetWidth(int plane) const;
+
+    void Transport(const MATRIX& own, double referenceMomentum);
+    void ApplySlits(const BLOCK& block, double dispersionX, double dispersionY);    // mm/%
+
+private:
+    Creglage ion;
+};
+
+// A question to the line. The caller fills the first part; the answers are NoValue where they were not computed.
+struct TestRayRequest {
+    const Creglage* ion = nullptr;
+    int mode = 0;                // 9, 10, 11: produced by a reaction in the 1st, 2nd or 3rd charge-changing block
+    double energy_MeVu = -1;     // behind the target; negative: from the calculation
+    double width_MeVu = -1;
+    int bunch = 0;               // RF periods added to reduced times
+    BLOCK* dE = nullptr;         // detectors, null for none
+    BLOCK* dE2 = nullptr;
+    BLOCK* TKE = nullptr;
+    BLOCK* x = nullptr;
+    BLOCK* x2 = nullptr;
+    BLOCK* y = nullptr;
+    BLOCK* tofStart = nullptr;
+    BLOCK* tofStop = nullptr;
+    BLOCK* energyBlock = nullptr;    // where the ion itself is asked for
+
+    struct Value {
+        double mean = NoValue, width = NoValue;    // width: one standard deviation
+    };
+    Value totalEnergy_MeV;           // at TKE, as the next one
+    Value range;                     // in the material, in the unit that it is shown in
+    Value loss_MeV, loss2_MeV;       // at dE, dE2
+    double lossWidthEvenLayer_MeV = NoValue;    // without the different paths of the rays
+    Value tof_ns;                    // at tofStop, reduced by the RF where that is measured; as all until A/Q
+    double rawTof_ns = NoValue, timeResolution_ns = NoValue, tofSpread_ns = NoValue;
+    double beta = NoValue, betaSpread = NoValue, betaResolution = NoValue;
+    double massToCharge = NoValue, massMinus2Q = NoValue, massMinus3Q = NoValue, massToChargeWidth = NoValue;
+    Value positionX_mm, positionX2_mm, positionY_mm;
+    Value energyThere_MeVu;          // at energyBlock, as all that follows
+    double brho_Tm = NoValue, betaThere = NoValue;
+    double energyStraggling_MeVu = NoValue, angularStraggling_mrad = NoValue;    // of all materials passed
+    double survival = NoValue;       // of nuclear reactions
+    double lastEnergyStraggling_MeVu = NoValue, lastAngularStraggling_mrad = NoValue, lastSurvival = NoValue;
+
+    void ClearTableRange();          // the blocks
+};
+
+void TraceTestRays(TestRayRequest& request);
+
+// What only the transmission knows. It answers when it is linked; until then the line goes by the setting itself.
+struct TransmissionAnswers {
+    struct Optimum {
+        double momentum = 0;                        // MeV/c, the most probable one behind target and stripper
+        double energy_MeVu = 0, width_MeVu = 0;
+    };
+    // The given ion takes the place of the setting fragment for it; nothing else may change.
+    std::function<Optimum(const Creglage& ion)> settingOptimum;
+
+    struct Secondary {
+        Creglage primary;                           // as it arrives at the reaction
+        double primaryEnergy_MeVu, primaryWidth_MeVu;
+        double energy_MeVu, width_MeVu;             // of the product
+    };
+    // stage 0, 1, 2: the charge-changing block; false when the ion is not produced there.
+    std::function<bool(int stage, const Creglage& ion, Secondary& result)> secondaryReaction;
+
+    // Carries the setting fragment through the line and leaves the distributions of every block filled.
+    std::function<void()> transmitSettingFragment;
+};
+TransmissionAnswers& AskTransmission();

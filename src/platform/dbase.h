@@ -33,7 +33,8 @@ struct DBF {
     int recordLength = 0;
     std::string records;          // all of them, one behind the other
     std::string buffer;           // the record in work
-    std::vector<int> keys;        // field 1 of every record as a number
+    std::vector<int> keys;        // field 1 of every record as a number, -1 without one
+    bool isSorted = false;
 };
 
 // 0, or -1 no file, -2 not a dBase file, -3 its size does not fit its header, -4 without fields.

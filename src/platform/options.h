@@ -276,7 +276,8 @@ struct OptionRecord : FusionOptions, BreakupOptions {
     int plot2D = 0;                    // 0 N, 1 N - Z, 2 N - 2Z
     int Conservation = 1;              // pass rates of unbound nuclides on
 
-    // servers
+    // user's files and servers
+    int WorkInROOT = 0;                // 1: the user's files live in the program directory, from the next start on
     int ManualSiteIndex = 0, VersionServerIndex = 0, DownloadSiteIndex = 0;
     int CheckPeriodicity = 0;          // 0 never, 1 daily, 2 weekly, 3 two weeks, 4 monthly, 5 two months, 6 half-year,
                                        // 7 yearly

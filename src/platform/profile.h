@@ -36,7 +36,6 @@ private:
         std::string name;
         std::vector<Line> lines;
     };
-    const Section* Find(const std::string& name) const;
     std::vector<Section> m_sections;     // the first has no name: lines before the first header
 };
 

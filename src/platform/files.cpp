@@ -1,0 +1,280 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "platform/options.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+
+extern char** environ;
+
+namespace {
+
+constexpr const char* Separators = "/\\";
+
+bool HasDrive(const std::string& path) { return path.size() > 1 && path[1] == ':' && std::isalpha(path[0]); }
+
+bool IsAbsolute(const std::string& path) { return path[0] == '/' || path.starts_with("\\\\") || HasDrive(path); }
+
+// Position behind the last separator.
+size_t NameStart(const std::string& path) { return path.find_last_of(Separators) + 1; }
+
+}  // namespace
+
+int MakeRelativePath(std::string& path, const std::string& directory)
+{
+    std::string prefix = directory.substr(0, directory.find_last_not_of(Separators) + 1) + "/";
+    if (prefix.size() == 1 || path.size() < prefix.size()) {
+        return -1;
+    }
+    std::string front = path.substr(0, prefix.size());
+    std::replace(prefix.begin(), prefix.end(), '\\', '/');
+    std::replace(front.begin(), front.end(), '\\', '/');
+    if (HasDrive(path) ? !SameText(front, prefix) : front != prefix) {
+        return -1;
+    }
+    path.erase(0, prefix.size());
+    return int(prefix.size());
+}
+
+int MakeAbsolutePath(std::string& path, const std::string& directory)
+{
+    if (path.empty() || !IsAbsolute(path)) {
+        std::replace(path.begin(), path.end(), '\\', '/');
+        const bool joined = !directory.empty() && NameStart(directory) == directory.size();
+        path = directory + (joined || path.starts_with('/') ? "" : "/") + path;
+    }
+    const size_t lineFeed = path.find('\n', 1);
+    if (lineFeed == path.npos) {
+        return -1;
+    }
+    path.erase(lineFeed, 1);
+    return int(lineFeed);
+}
+
+std::string AbsolutePath(std::string path, const std::string& directory)
+{
+    MakeAbsolutePath(path, directory);
+    return path;
+}
+
+std::string RelativePath(std::string path, const std::string& directory)
+{
+    MakeRelativePath(path, directory);
+    return path;
+}
+
+bool RemoveExtension(std::string& path)
+{
+    const size_t point = path.rfind('.');
+    const size_t name = path.find_last_of("/\\:") + 1;
+    if (point == path.npos || point == 0 || point < name) {
+        return false;
+    }
+    path.resize(point);
+    return true;
+}
+
+std::string ExtractFileName(const std::string& path, bool keepExtension)
+{
+    std::string name = path.substr(NameStart(path));
+    if (!keepExtension) {
+        RemoveExtension(name);
+    }
+    return name;
+}
+
+std::string ExtractExtension(const std::string& path)
+{
+    const size_t point = path.rfind('.');
+    return point == path.npos || point < NameStart(path) ? path : path.substr(point + 1);
+}
+
+void StoreFileDirectory(const std::string& path)
+{
+    const size_t name = NameStart(path);
+    if (name > 0) {
+        Paths().lastFileDir = path.substr(0, std::max<size_t>(name - 1, 1));
+    }
+}
+
+std::optional<std::string> ReadWholeFile(const std::string& path)
+{
+    std::error_code error;
+    if (std::filesystem::is_directory(path, error)) {
+        return std::nullopt;
+    }
+    std::ifstream file(path, std::ios::binary);
+    if (!file) {
+        return std::nullopt;
+    }
+    std::ostringstream content;
+    content << file.rdbuf();
+    return file.bad() ? std::nullopt : std::optional(std::move(content).str());
+}
+
+// Length of the UTF-8 character at i, 0 when there is none.
+static size_t CharacterLength(const std::string& text, size_t i)
+{
+    const unsigned char first = text[i];
+    const size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+    for (size_t k = 1; k < length; ++k) {
+        if (i + k >= text.size() || (text[i + k] & 0xC0) != 0x80) {
+            return 0;
+        }
+    }
+    return length;
+}
+
+static bool IsUtf8(const std::string& text)
+{
+    for (size_t i = 0; i < text.size();) {
+        const size_t length = CharacterLength(text, i);
+        if (length == 0) {
+            return false;
+        }
+        i += length;
+    }
+    return true;
+}
+
+static std::string FromWindows1252(const std::string& text)
+{
+    // The characters 0x80 to 0x9F differ from Unicode; 0 where none is assigned.
+    static const unsigned special[32] = {0x20AC, 0,      0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                         0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0,      0x017D, 0,
+                                         0,      0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                         0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0,      0x017E, 0x0178};
+    std::string converted;
+    converted.reserve(text.size() + 16);
+    for (const unsigned char c : text) {
+        const unsigned code = c >= 0x80 && c < 0xA0 ? special[c - 0x80] : c;
+        if (code < 0x80) {
+            converted += code == 0 && c != 0 ? '?' : char(code);
+        } else if (code < 0x800) {
+            converted += {char(0xC0 | code >> 6), char(0x80 | (code & 0x3F))};
+        } else {
+            converted += {char(0xE0 | code >> 12), char(0x80 | (code >> 6 & 0x3F)), char(0x80 | (code & 0x3F))};
+        }
+    }
+    return converted;
+}
+
+std::optional<std::string> ReadTextFile(const std::string& path)
+{
+    std::optional<std::string> text = ReadWholeFile(path);
+    if (text && text->starts_with("\xEF\xBB\xBF")) {
+        text->erase(0, 3);
+    }
+    if (text && !IsUtf8(*text)) {
+        text = FromWindows1252(*text);
+    }
+    return text;
+}
+
+bool WriteWholeFile(const std::string& path, std::string_view content)
+{
+    // A link stays a link: its target is renewed.
+    std::error_code error;
+    std::string target = std::filesystem::canonical(path, error).string();
+    if (error) {
+        target = path;
+    }
+    const std::string fresh = target + ".tmp";
+    struct stat old;
+    const mode_t rights = stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0666;
+    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights);
+    if (file < 0) {
+        return false;
+    }
+    bool written = true;
+    while (written && !content.empty()) {
+        const ssize_t part = write(file, content.data(), content.size());
+        written = part > 0;
+        content.remove_prefix(written ? size_t(part) : 0);
+    }
+    written = written && fsync(file) == 0;
+    written = close(file) == 0 && written;
+    if (!written || std::rename(fresh.c_str(), target.c_str()) != 0) {
+        unlink(fresh.c_str());
+        return false;
+    }
+    return true;
+}
+
+bool PlaySoundFile(const std::string& file, Playback playback)
+{
+    static pid_t lastPlayer = 0;
+    if (lastPlayer > 0 && waitpid(lastPlayer, nullptr, WNOHANG) != 0) {
+        lastPlayer = 0;
+    }
+    const std::string path = Paths().programDir + "bin/" + file;
+    if (Options().sound == 0 || access(path.c_str(), R_OK) != 0) {
+        return false;
+    }
+
+    posix_spawn_file_actions_t silent;
+    posix_spawn_file_actions_init(&silent);
+    posix_spawn_file_actions_addopen(&silent, 1, "/dev/null", O_WRONLY, 0);
+    posix_spawn_file_actions_addopen(&silent, 2, "/dev/null", O_WRONLY, 0);
+    pid_t player = 0;
+    for (const char* name : {"pw-play", "paplay", "aplay"}) {
+        char* const arguments[] = {const_cast<char*>(name), const_cast<char*>(path.c_str()), nullptr};
+        if (posix_spawnp(&player, name, &silent, nullptr, arguments, environ) == 0) {
+            break;
+        }
+        player = 0;
+    }
+    posix_spawn_file_actions_destroy(&silent);
+    if (player == 0) {
+        return false;
+    }
+    if (playback == Playback::Wait) {
+        waitpid(player, nullptr, 0);
+    } else {
+        lastPlayer = player;
+    }
+    return true;
+}
+
+TimeStamp GetTimeStamp()
+{
+    const auto now = std::chrono::system_clock::now();
+    const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
+    const auto rest = now - std::chrono::system_clock::from_time_t(seconds);
+    std::tm local{};
+    localtime_r(&seconds, &local);
+    const int hundredths = int(std::chrono::duration_cast<std::chrono::milliseconds>(rest).count() / 10);
+    return {local.tm_year + 1900,
+            local.tm_mon + 1,
+            local.tm_mday,
+            local.tm_hour,
+            local.tm_min,
+            local.tm_sec,
+            std::clamp(hundredths, 0, 99),
+            std::chrono::steady_clock::now()};
+}
+
+ElapsedTime GetElapsedTime(const TimeStamp& later, const TimeStamp& earlier)
+{
+    ElapsedTime elapsed;
+    elapsed.seconds = std::abs(std::chrono::duration<double>(later.moment - earlier.moment).count());
+    const long hundredths = std::lround(elapsed.seconds * 100);
+    elapsed.hundredths = int(hundredths % 100);
+    elapsed.second = int(hundredths / 100 % 60);
+    elapsed.minute = int(hundredths / 6000 % 60);
+    elapsed.hour = int(hundredths / 360000);
+    return elapsed;
+}

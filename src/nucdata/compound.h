@@ -69,6 +69,9 @@ public:
     double UpdateDensity();                        // from the elements; a gas as an ideal gas at 20 C and 1 atm
 
 private:
+    void Recompose(bool updateDensity);
+    bool IsGasMixture() const;
+
     std::array<CIngradient, MaxIngredients> ingredients;
     double meanMass_u = 1;
     double meanZ = 1;

@@ -36,6 +36,8 @@ private:
 
 // The maps of the program: known isotopes, the history of their discovery, and one of the user's choice. The first two
 // are read at first use; 1 when reading went well, -1 without a file.
+const IsotopeMap& KnownIsotopes();
+IsotopeMap& ChosenIsotopes();
 int ReadIsotopeTable();
 int ReadDiscoveryTable();
 int ReadIsotopeMapFile(const std::string& path);

@@ -28,6 +28,8 @@ public:
     virtual bool GetFlag() const;
 
     bool IsSame(const Creglage& other) const;      // nucleus, flag and all charges
+    bool HasStripperCharges() const;               // each is Z minus the electrons that the options list
+    bool ChargesFollowStrippers() const;           // the same, or the plots show one charge state only
 
     // Further formats: 2 first and last charge "48Ca20+..18+", 3 all of them, 4 all after a blank; 12 to 14 for plots.
     std::string GetName(int format = 0, bool keepBlank = false, int suffix = -1) const override;

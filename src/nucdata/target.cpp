@@ -2,6 +2,7 @@
 
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -84,4 +85,24 @@ void Ctarget::UpdateDefect()
 void Ctarget::SetEntry(int i, double value)
 {
     if (i == 0 || i == 1) resolution[i] = std::max(value, 0.0);
+}
+
+std::string Ctarget::GetUnitName(int style, int unit) const
+{
+    static const char* const plain[] = {"micron", "mg/cm2", "mm", "g/cm2"};
+    static const char* const raised[] = {"\u00b5m", "mg/cm$2$", "mm", "g/cm$2$"};
+    const int u = unit < 0 ? GetUnit() : unit;
+    return (style == 1 ? raised : plain)[(u & 4) / 2 | (u & 1)];
+}
+
+std::string Ctarget::GetThicknessText(int style, int unit) const
+{
+    const int u = unit < 0 ? GetUnit() : unit;
+    const double value = GetThicknessInUnit(u | 2);
+    const std::string text = value > 100000 ? Format("%.1g", value)
+                             : value > 1000 ? Format("%.1f", value)
+                             : value > 0.1  ? Format("%.2f", value)
+                             : value > 0    ? Format("%.2e", value)
+                                            : Format("%f", value);
+    return TidyNumberText(text) + " " + GetUnitName(style, u);
 }

@@ -11,31 +11,49 @@ class QMenu;
 class QWidget;
 class User;
 
-// Refreshes that windows ask of each other by number. Whoever owns the view binds them.
+// What windows ask of each other by number. Whoever owns the view or the work binds them.
 enum {
-    RefreshSetup = 18877,    // the set-up changed: charge sections, setting fragment, optics, status bar
-    RedrawViews = 26209      // draw what is there, recompute nothing
+    RefreshSetup = 18877,          // the set-up changed: charge sections, setting fragment, optics, stored rates
+    RefreshAll = 26277,            // the same, then all views and menus of the set-up
+    RefreshMechanism = 26203,      // reaction mechanism or models changed: summary and menu texts
+    RedrawViews = 26209,           // draw what is there, recompute nothing
+    RedrawScheme = 26210,
+    ClearRates = 26208,            // stored rates are wrong now
+    CalculateNucleus = 7778,       // the current nucleus, in all mechanisms
+    CalculateAreaAgain = 18872,
+    RecentreChart = 26204,         // on the current nucleus
+    PickOnChart = 26205,
+    ChooseNucleus = 209,
+    ToggleAnimation = 19023,       // open or close a window, as its setting says
+    ToggleOverviewMap = 19024,
+    ToggleScheme = 19027,
+    PlaceWindows = 19056           // those that lie over the chart
 };
 
 // Commands by number. Menus, tool bars, dialogs, panes and tests all run them here.
 class Commands : public QObject {
 public:
     void On(int id, std::function<void()> run, std::function<bool()> allowed = [] { return true; });
-    bool IsBound(int id) const { return commands.count(id) > 0; }
+    // One handler for the numbers first to last, say a plot per kind or an entry per block.
+    void On(int first, int last, std::function<void(int id)> run,
+            std::function<bool(int id)> allowed = [](int) { return true; });
+    bool IsAllowed(int id) const;                       // false as well when nobody has bound it
     void Run(int id);                                   // nothing happens unless bound and allowed
     void Post(int id);                                  // when the present event, or calculation, is over
     QAction* Action(int id);                            // for menus and tool bars; grey unless bound and allowed
     QAction* Action(int id, const QString& text);       // a few commands stand in the menu twice, under two names
+    int NumberOf(const QAction* action) const;          // of the command behind it; 0: none
     void Refresh();                                     // asks the rules again; Run() ends with it
 
 private:
     struct Command {
-        std::function<void()> run;
-        std::function<bool()> allowed;
+        int first;
+        std::function<void(int)> run;
+        std::function<bool(int)> allowed;
     };
-    bool IsAllowed(int id) const;
+    const Command* Find(int id) const;
 
-    std::map<int, Command> commands;
+    std::map<int, Command> commands;                    // by last number
     std::map<int, QList<QAction*>> actions;
 };
 

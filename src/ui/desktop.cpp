@@ -1,7 +1,6 @@
 #include "ui/desktop.h"
 
-#include "platform/options.h"
-#include "platform/paths.h"
+#include "platform/files.h"
 
 #include <QtWidgets>
 
@@ -192,10 +191,7 @@ void Desktop::SetStatus(const std::string& text)
 
 void Desktop::PlaySound(const std::string& file)
 {
-    if (!Options().sound) return;
-    static const QString player = QStandardPaths::findExecutable("aplay");
-    const QString sound = QString::fromStdString(Paths().programDir + "bin/" + file);
-    if (!player.isEmpty() && QFile::exists(sound)) QProcess::startDetached(player, {"-q", sound});
+    PlaySoundFile(file, Playback::Background);
 }
 
 void Desktop::OpenPage(const std::string& address)

@@ -50,6 +50,11 @@ QWidget* Group(const QString& title, const QList<Row>& rows);   // with a titled
 QLayout* Beside(const QList<Cell>& cells);                      // next to each other at their own widths, free space behind
 QWidget* Gap();                                                 // an empty cell
 
+// Addresses of manual pages, by file name or by the number of the command or dialog they explain. "" when the settings
+// name no manual; User::OpenPage then says so.
+std::string ManualPage(const std::string& page);
+std::string HelpTopic(int number);
+
 // A dialog whose controls are known by number, to its own code and to the tests.
 class Dialog : public QDialog {
 public:
@@ -135,6 +140,7 @@ protected:
         On(id, [=, this] { (static_cast<D*>(this)->*act)(); });
     }
     void OnDoubleClick(int id, std::function<void()>);          // on a line of a list or table
+    void OnHelp(int topic) { On(Help, [=, this] { user.OpenPage(HelpTopic(topic)); }); }
     void Require(std::function<bool()> good, const char* text = "Check cells!", const char* caption = "Error!");
     void Store(std::function<void()> store) { stores.push_back(std::move(store)); }   // runs on OK, after all checks
     template <class... T> void RestoreOnCancel(T&... edited)

@@ -1,5 +1,7 @@
 #include "ui/picture.h"
 
+#include <QApplication>
+#include <QFontDatabase>
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -29,6 +31,18 @@ void DrawText(QPainter& painter, QPointF at, double height, Qt::Alignment alignm
     if (alignment & Qt::AlignBottom) box.moveTop(-big);
     painter.drawText(box, static_cast<int>(alignment), text);
     painter.restore();
+}
+
+QFont SharedFont(int number)
+{
+    // sizes in points beside ordinary text of 9 points
+    const struct { double size; bool bold, fixed; } fonts[] = {{10, true}, {8, true}, {10, true}, {8}, {7, false, true},
+                                                               {7.5}, {7.5, true}, {7.5, true}, {9}};
+    const auto& wanted = fonts[std::clamp(number, 1, 9) - 1];
+    QFont font = wanted.fixed ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : QApplication::font();
+    font.setPointSizeF(QApplication::font().pointSizeF() * wanted.size / 9);
+    font.setBold(wanted.bold);
+    return font;
 }
 
 void Picture::Print(QPagedPaintDevice& page) const

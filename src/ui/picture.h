@@ -17,6 +17,9 @@ QTransform MapUpward(QRectF place, QRectF logical);
 void DrawText(QPainter& painter, QPointF at, double height, Qt::Alignment alignment, const QString& text,
               double angle_deg = 0);
 
+// The fonts that panes and plots share, 1 to 9. They follow the font size of the program.
+QFont SharedFont(int number);
+
 // A window that paints itself alike on the screen, in a file and on paper. A painter unit is 1/96 inch.
 class Picture : public QWidget {
 public:

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "ui/commands.h"
+
+#include <QMainWindow>
+#include <functional>
+
+class QCheckBox;
+class QLabel;
+
+// The window around the main window: menu, tool bar and status bar.
+class TFrame : public QMainWindow {
+public:
+    TFrame(User& user, Commands& commands);
+
+    // Texts of the status bar: a message, and what the user watches while he works.
+    enum Gadget { Count, Sum, ChargeStates, Settings, GadgetCount };
+    void SetMessage(const std::string& text);
+    void SetGadget(Gadget gadget, const std::string& text);
+
+    QCheckBox* chargeStateBox;                       // charge states are calculated
+    std::function<bool()> mayClose = [] { return true; };
+
+private:
+    void CreateStatusBar();
+    void CreateToolBar();
+    void ShowCommandHelp(int id);
+    void closeEvent(QCloseEvent*) override;
+    bool eventFilter(QObject*, QEvent*) override;    // F1 and the help mode of Shift+F1
+
+    User& user;
+    Commands& commands;
+    QLabel* message;
+    QLabel* gadgets[GadgetCount];
+    bool helpMode = false;
+};

@@ -1,0 +1,53 @@
+#include "utilities/calc.h"
+
+#include "drive.h"
+#include "scripteduser.h"
+
+TEST(PocketCalculator, KeysFromLeftToRight)
+{
+    const struct { const char* what; const char* keys; const char* shown; } cases[] = {
+        {"no precedence", "2+3*4=", "20"},
+        {"tenths add up", "0.1+0.2=", "0.3"},
+        {"a third", "1/3=", "0.3333333333333"},
+        {"division by zero", "1/0=", "Error"},
+        {"an error stays", "1/0=5+", "Error"},
+        {"until it is cleared", "1/0=C5", "5"},
+        {"percentage added", "200+5%", "210"},
+        {"percentage multiplied", "200*5%", "10"},
+        {"a function drops the waiting sum", "2+3Q=", "1.732050807569"},
+        {"a digit after = starts anew", "2+3=7", "7"},
+        {"an operator after = goes on", "2+3=*2=", "10"},
+        {"large", "1000000000*10=", "1.00000000e+10"},
+        {"zero as a result", "5-5=", "0.00000000e+00"},
+        {"power", "2X10=", "1024"},
+        {"power of nothing", "0X2=", "Error"},
+        {"sign and backspace", "12_\b", "-1"},
+        {"sine of 30 degrees", "30I", "0.5"},
+        {"180 degrees in radians", "180R", "3.14159265359"},
+        {"already in degrees", "180D", "180"},
+        {"no angle has the sine 2", "2A", "Error"},
+        {"logarithm of a negative number", "1_N", "Error"},
+        {"beyond all numbers", "1000E", "Error"},
+        {"no more than 22 digits", "1234567890123456789012345", "1234567890123456789012"}};
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        PocketCalculator calculator;
+        for (const char* key = c.keys; *key; ++key) calculator.Press(*key);
+        EXPECT_EQ(calculator.GetDisplay(), c.shown);
+    }
+}
+
+TEST(TCalc, KeyboardAndButtonsWorkAlike)
+{
+    ScriptedUser user;
+    Commands commands;
+    TCalc dialog({nullptr, user, commands});
+    for (QChar key : QString("200+5")) SendKey(&dialog, key.unicode(), key);
+    Press(dialog, '%');
+    EXPECT_EQ(dialog.Text(TCalc::Display), "210");
+    Press(dialog, 'R');
+    EXPECT_FALSE(dialog.IsChecked('D'));
+    SendKey(&dialog, Qt::Key_C, "c");
+    SendKey(&dialog, Qt::Key_Return, "\r");
+    EXPECT_EQ(dialog.Text(TCalc::Display), "0");
+}

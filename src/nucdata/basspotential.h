@@ -24,7 +24,8 @@ struct NuclearWell {
 };
 NuclearWell GetNuclearWell();    // as the fusion options say
 
-// Barrier of one partial wave. Without a pocket inside it there is none, and the height is that at the inner edge.
+// Barrier of one partial wave. Where the potential has no pocket any more, the values are those at the touching
+// distance.
 struct FusionBarrier {
     double height_MeV = 0, radius_fm = 0;
     bool hasPocket = false;
@@ -42,6 +43,10 @@ public:
 
     double TouchingRadius() const { return touching_fm; }    // sum of the two half-density radii
     FusionBarrier Barrier(double l) const;
+    // Where an incoming partial wave turns back; the touching distance when its energy (MeV) lies above the barrier.
+    double OuterTurningPoint(double energy_MeV, double l) const;
+    // Sharp cut-off fusion cross section (mb) and the distance that limits it.
+    double ClassicalCrossSection(double eCm_MeV, const FusionBarrier& barrier, double* radius_fm = nullptr) const;
 
 private:
     NuclearWell well;

@@ -1,16 +1,32 @@
 #pragma once
 
+#include <functional>
+
 class Celement;
-class FissionCS;
 class User;
 
-// Cross sections (mb) from the model runs that the program keeps: abrasion-ablation, fusion-evaporation and fission. A run
-// is made when it is first asked for and again when its settings have changed.
+// Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again when
+// its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
 
 double AbrasionAblationCrossSection(User* owner, int z, int a);
 double FusionResidueCrossSection(User* owner, int z, int a);
+// Initial: before the fission fragments evaporate.
+double FissionCrossSectionFusion(int a, int z, bool initial = false, User* owner = nullptr);
 
-// Fragments of fission; initial: before they evaporate.
-double FissionCrossSectionFusion(User* owner, int a, int z, bool initial = false);
-double FissionCrossSectionCoulomb(User* owner, int a, int z, bool initial = false);
-double FissionCrossSectionAbrasion(User* owner, int a, int z, int region, bool initial = false);    // 0 low, 1 middle, 2 high
+// A run down to the lightest nuclei may take long, so the user can be asked down to which element it shall go.
+struct AblationRange {
+    enum Prompt { Refused = 0, Ask = 1, AskOnce = 2, Calculate = 3 };
+    int promptMode = Ask;            // after the answer AskOnce becomes Calculate or Refused
+    int lastZ = 1;                   // proposed in the question
+    int minimumZ = 0;                // as answered; 0 and 1: all nuclei
+    bool unattended = false;         // never ask, go down to lastZ
+    bool escapeRequested = false;    // the user refused or stopped the run; whoever started the loop clears it
+
+    // The question itself, connected by the windows. Without one all nuclei are calculated.
+    enum class Answer { Calculate, Cancel, ValueTyped };    // typed: into the list of user cross sections
+    std::function<Answer(User&, const Celement&, AblationRange&)> question;
+};
+AblationRange& AblationRangeSettings();
+
+// While it is on, mechanisms other than fragmentation answer 1 mb at once: for those who only need the transmission.
+bool& QuickCrossSection();

@@ -22,8 +22,8 @@ inline double FragmentMomentumWidthTotal(const Celement& fragment, bool isBeam, 
     return PerpendicularMomentumWidth(fragment, isBeam, reactionWidth);
 }
 
-// Correction 0 (Coulomb energy) or 1 (projectile mass) of a width coefficient. With useOptions only if switched on.
-double MomentumWidthCorrection(int which, double width_MeVc, const Celement& fragment, bool useOptions);
+// A width coefficient corrected for the Coulomb energy (0) or the projectile mass (1). With useOptions only if switched on.
+double MomentumWidthCorrection(int which, double width_MeVc, bool useOptions);
 
 // Goldhaber, Phys. Lett. B 53 (1974) 306, with the coefficient of the options.
 double GoldhaberMomentumWidth(int projectileA, int fragmentA);
@@ -34,12 +34,12 @@ double ThermalMomentumWidth(const Celement& excited, const Celement& final, doub
 // Distance of peak and mean of an asymmetric momentum distribution, as part of the beam velocity.
 double RelativeVelocityWidth(const Celement& fragment, double energy_MeVu, double width_MeVc);
 
-// Separation energy and energies behind the Friedman width.
-struct FriedmanEnergies {
-    double qValue_MeV, surface_MeV, separation_MeV;    // the last by the chosen mode
-    double mass;                                       // of the fragment, or of the prefragment with its option
+// Energy that separates the fragment from the projectile: what binds the removed nucleons, and the surface of the cut.
+struct SeparationEnergy {
+    double qValue_MeV, surface_MeV;
+    double Get(int mode) const;    // 0 Q value, 1 surface, 2 both; at least 0.1 MeV
 };
-FriedmanEnergies GetFriedmanEnergies(const Celement& fragment, int mode);
+SeparationEnergy GetSeparationEnergy(const Celement& fragment);
 
 // Convolution model: a Gaussian from the abraded nucleons folded with a tail to low momenta from friction.
 struct ConvolutionResult {

@@ -213,7 +213,7 @@ double ReactionCinematiqueDistribution::LabAngleAt(double thetaCm, int product) 
     return thetaCm < 0 ? -angle : angle;
 }
 
-double ReactionCinematiqueDistribution::ConvertAngle(double thetaLab, int product, bool fromBehind) const
+double ReactionCinematique::ConvertAngle(double thetaLab, int product, bool fromBehind) const
 {
     thetaLab = std::abs(thetaLab);
     if (!possible || thetaLab > maxAngle[product] + 1e-9) return 0;

@@ -76,6 +76,9 @@ public:
     // Laboratory angle and energy (per mass unit) of a product, 0 for C and 1 for D.
     double LabAngle(double thetaCm, int product) const;
     double LabEnergy(double thetaCm, int product) const;
+    // Centre-of-mass angle at which the product has this laboratory angle: the smallest one, or from behind the
+    // largest; 0 when there is none.
+    double ConvertAngle(double thetaLab, int product, bool fromBehind) const;
 
     RelativElement a, b, c, d;        // c and d as they move in the laboratory after SolveAtAngle
     RelativElement cmC, cmD;          // as they move in the centre-of-mass frame
@@ -117,9 +120,6 @@ public:
     // Product 0 is C, 1 is D. A negative centre-of-mass angle gives a negative laboratory angle.
     double LabAngleAt(double thetaCm, int product) const;
     double EnergyValueAt(double thetaCm, int product) const { return LabEnergy(thetaCm, product); }
-    // Centre-of-mass angle at which the product has this laboratory angle: the smallest one, or from behind the
-    // largest; 0 when there is none.
-    double ConvertAngle(double thetaLab, int product, bool fromBehind) const;
     double SolidAngleRatio(double thetaCm, int product) const;    // dOmega_CM/dOmega_lab
 
     // Counts per second between two centre-of-mass angles, in a wedge dPhi wide. Cross section in mb/sr; 0: that of

@@ -1,0 +1,66 @@
+#include "reactions/fusiondepths.h"
+
+#include "beamline/block_compound.h"
+#include "nucdata/matter/chargestates.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/proj.h"
+#include "nucdata/reglage.h"
+#include "numerics/distribution2.h"
+#include "platform/novalue.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/reactionnew.h"
+
+std::array<FusionDepth, 3>& FusionDepthTable()
+{
+    static std::array<FusionDepth, 3> table;
+    return table;
+}
+
+void CalcFusionAtTargetDepths()
+{
+    const Compound& target = Blocks().Target().material;
+    const Compound& stripper = Blocks().Stripper().material;
+    const double thickness = target.GetEntry3(), stripperThickness = stripper.GetEntry3();
+    const Cproj& projectile = Projectile();
+    const Creglage& residue = SettingFragment();
+
+    ReactionNew reaction(target.GetMainIngredient());
+    for (int i = 0; i < 3; ++i) {
+        const double depth = 0.5 * i * thickness;
+        const double energy = GetEnergyAfterLayer(projectile, projectile.energy_MeVu, target, depth);
+        reaction.SetEnergy(energy);
+
+        FusionDepth& row = FusionDepthTable()[i];
+        row.energy_MeVu = reaction.energy_MeVu;
+        row.eCm_MeV = reaction.eCm;
+        row.excitation_MeV = reaction.excitation;
+        row.capture_mb = reaction.fusion.crossSection_mb;
+        row.formationProbability = reaction.formationProbability;
+        row.fusion_mb = row.capture_mb * row.formationProbability;
+
+        const double ratio = FragmentVelocityRatio(projectile, residue, energy, CompoundVelocity, false, target);
+        double after = GetEnergyAfterLayer(residue, row.energy_MeVu * ratio * ratio, target, thickness - depth);
+        if (stripperThickness > 0) after = GetEnergyAfterLayer(residue, after, stripper, stripperThickness);
+        row.residueEnergy_MeVu = after;
+        row.residueCharge = CalcChargeStateDistribution(residue, after, stripperThickness > 0 ? stripper : target);
+    }
+}
+
+double GetTargetDepthAverage(int mode)
+{
+    distribution2 curve(0, 1, 2);
+    double sum = 0, largest = 0;
+    for (int i = 0; i < 3; ++i) {
+        const FusionDepth& row = FusionDepthTable()[i];
+        const double value = mode % 10 == 0 ? row.fusion_mb : mode % 10 == 1 ? row.firstChanceFission_mb : row.breakup_mb;
+        curve.SetXY(i, row.excitation_MeV, value);
+        if (HasValue(value)) sum += value;
+        if (value > largest) largest = value;
+    }
+    if (!(sum > 0)) return 0;
+    curve.ReverseIfDescending();
+    curve.UpdateLimits();
+    // Over the excitation energy, which falls nearly evenly with the depth.
+    if (curve.GetHighEdge() - curve.GetLowEdge() < 0.02) return mode < 10 ? largest : FusionDepthTable()[1].excitation_MeV;
+    return mode < 10 ? curve.GetAverageValue() : curve.GetMean();
+}

@@ -13,10 +13,13 @@ class Radiation {
 public:
     static constexpr int MaxNuclides = 10000;
     static constexpr int Absent = -777;
-    static constexpr int Outside = -1;        // a daughter that the network does not hold
-    static constexpr int Fission = -2;        // no daughter
+    static constexpr int OutsideLink = -1;    // a daughter that the network does not hold
+    static constexpr int FissionLink = -2;    // no daughter
 
-    struct Link { int index = Outside; double branching = 0; };
+    struct Link {
+        int index = OutsideLink;
+        double branching = 0;
+    };
     struct Nuclide {
         int code;
         int classification;                   // how it decays

@@ -1,16 +1,15 @@
 #pragma once
 
 #include <array>
+#include <memory>
 
 class Celement;
 class Compound;
 
 // Charge states of ions behind matter. Energies are kinetic, in MeV/u.
 
-constexpr int MaxElectrons = 200;
-
 // Entry i is the fraction of ions with i electrons, charge Z - i, for i = 0 to Z - 1. The entries add up to 1.
-using ChargeFractions = std::array<double, MaxElectrons + 1>;
+using ChargeFractions = std::array<double, 201>;
 
 // The distribution that was calculated last: copy what you need before the next call. With the GLOBAL model in
 // non-equilibrium mode it is also the distribution that enters the next layer.
@@ -39,26 +38,25 @@ double ChargeStatesSchiwietz(ChargeFractions& fractions, const Celement& ion, do
 double ChargeStatesGlobal(ChargeFractions& fractions, const Celement& ion, double E, int Zt, double Mt, int lowModel,
                           double thickness_mgcm2);
 
-// Width of the Winger model from the logarithms of its velocity, of Z and of the target's Z.
-double WingerPeakSearch(double lnVelocity, double lnZ, double lnZt);
-double ChargeWidthFactor(double a, double Z);
-
 // Sum of coefficients[i] x^i for i = 0 to order.
 double EvalPolynomial(int order, double x, const double* coefficients);
 
-// Distributions behind single elements that were calculated before.
+// The distributions behind single elements that were calculated last. Up to 100 are kept, one for all energies within
+// a thousandth.
 class TabChargeBase
 {
 public:
     TabChargeBase();
     ~TabChargeBase();
-    // Forgets all of them.
     void Clear();
 
-private:
-    friend double CalcChargeStateDistribution(const Celement&, double, const Compound&, bool);
     struct TabCharge;
-    TabCharge* entries;
+    // The entry for these values and the present options, or none.
+    const TabCharge* Find(int Z, double E, int Zt, int model, bool solid) const;
+    const TabCharge& Add(int Z, double E, int Zt, int model, bool solid, const ChargeFractions& fractions, double mean);
+
+private:
+    std::unique_ptr<TabCharge[]> entries;
+    int count = 0, last = -1;
 };
-// The one of the program.
 TabChargeBase& ChargeStateCache();

@@ -41,6 +41,8 @@ public:
     double GetEnergyFromRange(double range_mgcm2) const;
     double GetEnergyAfterLayer(double E, double thickness_mgcm2) const;
     double GetRangeStraggling(double E) const;
+    // Variance of the energy loss, MeV2 per mg/cm2, up to 50000 MeV/u.
+    double GetStragglingCoefficient(double E) const;
 
 private:
     friend IonRange SelectRangeTable(const Celement&, const Compound&);

@@ -6,11 +6,6 @@
 // MeV/u. Everything is finite and positive for Zp 1 to 200, Zt 1 to 100 and E from 0.001 to 50000 MeV/u.
 // What a material does is asked in stopping.h, range.h and straggling.h.
 
-// Columns 4 and 5 of the element table, Z 1 to 100: atomic weight (u) and density of the solid (g/cm3).
-double Get_SCOEF(int Z, int column);
-// The eight common gases, j 1 to 8: column 1 is Z, column 2 the density of the gas (g/cm3).
-double Get_SCOEFGAS(int j, int column);
-
 // Electronic stopping by Hubert, Bimbot and Gauvin, MeV per mg/cm2. gas is 1 for a target in the gas state.
 double HubertStopping(int Zp, double Mp, int Zt, double Mt, double E, int gas);
 // Electronic stopping by Ziegler, Biersack and Littmark, eV per 1e15 atoms/cm2.

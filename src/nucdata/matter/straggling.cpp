@@ -1,0 +1,191 @@
+#include "nucdata/matter/straggling.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "nucdata/compound.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/ionmass.h"
+#include "nucdata/matter/radiationlength.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/stopping.h"
+#include "nucdata/matter/stoppinglibrary.h"
+#include "platform/options.h"
+
+constexpr double BohrVelocity = 0.007297352521;  // of the velocity of light
+
+// Variances of independent processes add: each element counts with its share of the mass.
+template <class Part>
+static double SumOfVariances(const Compound& material, Part part)
+{
+    double sum = 0;
+    for (int i = 0; i < Compound::MaxIngredients; ++i)
+        if (material.IsIngredientUsed(i))
+            sum +=
+                material.GetComponentMassFraction(i) * part(material.GetIngredientZ(i), material.GetIngredientMass(i));
+    return sum;
+}
+
+// ---- energy ----
+
+double StragglingOwnFormula(int Zp, int Zt, double Mt, double E)
+{
+    // The fit has no width below some keV/u, where it would turn negative.
+    const double width = E > 0.001 ? Options().CoefStraggK1 * std::log(E) + Options().CoefStraggK2 : 0;
+    if (width <= 0) return 0;
+    constexpr double sigmaOfFwhm = 1 / 2.355;
+    return 0.001 * Zt / Mt * std::pow(Zp * width * sigmaOfFwhm, 2);
+}
+
+double GetStragglingCoefficient(const Celement& ion, double E, const Compound& material, int method)
+{
+    if (method == -1) method = Options().energyStragglingMethod;
+    if (method == 2 || ion.GetZ() < 1 || !(E > 0)) return 0;
+    if (method == 0)
+        return SumOfVariances(material, [&](int Zt, double Mt) { return StragglingOwnFormula(ion.GetZ(), Zt, Mt, E); });
+    const double mass = MassInMatter(ion);
+    return SumOfVariances(material, [&](int Zt, double Mt) { return enlost(ion.GetZ(), mass, Zt, Mt, E); });
+}
+
+double GetStragglingTimesThickness(const Celement& ion, double E, const Compound& material, double thickness_mgcm2,
+                                   int method)
+{
+    return GetStragglingCoefficient(ion, E, material, method) * thickness_mgcm2;
+}
+
+double GetEnergyStraggling(const Celement& ion, double E, const Compound& material, double thickness_mgcm2, int method,
+                           int procedure)
+{
+    if (thickness_mgcm2 == 0 || ion.GetZ() < 1) return 0;
+    if (method == -1) method = Options().energyStragglingMethod;
+    if (procedure == -1) procedure = Options().EnergyStragMethod;
+    if (procedure == 0) {
+        const double width = GetEnergyStragglingIntegrated(ion, E, material, thickness_mgcm2);
+        if (width >= 0) return width;
+    }
+    return GetEnergyStragglingTable(ion, E, material, thickness_mgcm2, method);
+}
+
+double GetEnergyStragglingIntegrated(const Celement& ion, double E, const Compound& material, double thickness_mgcm2)
+{
+    if (!(E > 0 && thickness_mgcm2 > 0)) return 0;
+    const double before = GetRangeStraggling(ion, E, material);
+    const double energyAfter = GetEnergyAfterLayer(ion, E, material, thickness_mgcm2);
+    const double after = GetRangeStraggling(ion, energyAfter, material);
+    if (before < after) return -1;
+    return std::sqrt(before * before - after * after) * GetStoppingPower(ion, material, std::max(energyAfter, 0.001)) /
+           MassInMatter(ion);
+}
+
+double GetEnergyStragglingTable(const Celement& ion, double E, const Compound& material, double thickness_mgcm2,
+                                int method)
+{
+    if (!(E > 0 && thickness_mgcm2 > 0) || ion.GetZ() < 1) return 0;
+    if (method == -1) method = Options().energyStragglingMethod;
+    if (method == 2) return 0;
+
+    const IonRange range = SelectRangeTable(ion, material);
+    const bool tabulated = method == Options().energyStragglingMethod && E <= RangeEnergyGrid.back();
+
+    const int slices = std::max(Options().NP, 1);
+    const double slice_mgcm2 = thickness_mgcm2 / slices;
+    double sum = 0, energy = E;
+    for (int i = 0; i < slices; ++i) {
+        const double next = range.GetEnergyAfterLayer(energy, slice_mgcm2);
+        if (next <= 0) {
+            energy = 0;
+            break;
+        }
+        sum += slice_mgcm2 * (tabulated ? range.GetStragglingCoefficient(energy)
+                                        : GetStragglingCoefficient(ion, energy, material, method));
+        energy = next;
+    }
+    // Ions that lost more are slower, and lose more again in what is left of the layer.
+    const double growth = GetStoppingPower(ion, material, std::max(energy, 0.001)) / GetStoppingPower(ion, material, E);
+    return std::sqrt(sum * growth) / MassInMatter(ion);
+}
+
+// ---- angle ----
+
+double AngularMinEnergy(double Zp, double Mp, double Zt, double Mt)
+{
+    return 0.05 * Zp * Zt / (Mp * std::pow(Mt, 0.55));
+}
+
+// R. Anne et al., Nucl. Instrum. Methods B34 (1988) 295
+double AngularStragglingAnne(int Zp, double Mp, int Zt, double Mt, double thickness_mgcm2, double E)
+{
+    if (!(thickness_mgcm2 > 0 && E > 0)) return 0;
+    const double s = std::cbrt(Zp * Zp) + std::cbrt(Zt * Zt), tau = 41500 * thickness_mgcm2 / (Mt * s);
+    return std::pow(tau, 0.55) * Zt * Zp * std::sqrt(s) / (16.26 * E * Mp) / std::sqrt(2.);
+}
+
+// C. Patrignani et al. (Particle Data Group), Chin. Phys. C 40 (2016) 100001
+double AngularStragglingPdg(const Celement& ion, double E, const Compound& material, double thickness_mgcm2)
+{
+    const double radiationLength = RadiationLength(material, 0);
+    if (radiationLength < 1e-20 || !(thickness_mgcm2 > 0)) return 0;
+    E = std::max(E, AngularMinEnergy(ion.GetZ(), MassInMatter(ion), material.GetMeanZ(), material.GetMeanAtomicMass()));
+    const double x = thickness_mgcm2 / radiationLength, pb = BetaFromEnergy(E) * MomentumFromEnergy(ion, E);
+    if (pb < 1e-20) return 0;
+    return std::max(0., 1000 * 13.6 * ion.GetZ() * std::sqrt(x) * (1 + 0.038 * std::log(x)) / pb);
+}
+
+// Of a layer that is not thicker than the range.
+static double AngleInLayer(const Celement& ion, double E, const Compound& material, double thickness_mgcm2, int method)
+{
+    constexpr double widest_mrad = 174;
+    if (method != 0 && method != 1)
+        return std::min(AngularStragglingPdg(ion, E, material, thickness_mgcm2), widest_mrad);
+    const int Zp = ion.GetZ();
+    const double Mp = MassInMatter(ion);
+    const double variance = SumOfVariances(material, [&](int Zt, double Mt) {
+        const double energy = std::max(E, AngularMinEnergy(Zp, Mp, Zt, Mt));
+        if (method == 1) return omth(Zp, Mp, Zt, Mt, energy) * thickness_mgcm2 * 1e6 / 2;
+        const double angle = AngularStragglingAnne(Zp, Mp, Zt, Mt, thickness_mgcm2, energy);
+        return angle * angle;
+    });
+    return std::min(std::sqrt(variance), widest_mrad);
+}
+
+double GetAngularStraggling(const Celement& ion, double E, const Compound& material, double thickness_mgcm2, int method)
+{
+    if (method == -1) method = Options().angularStragglingMethod;
+    if (method == 3 || ion.GetZ() < 1 || !(thickness_mgcm2 > 0 && E > 0)) return 0;
+    // A stopped ion scatters over its range only.
+    return AngleInLayer(ion, E, material, std::min(thickness_mgcm2, GetRange(ion, E, material)), method);
+}
+
+double EnergyAtBohrRatio(double a, double b, double d)
+{
+    return EnergyFromBeta(a * b * BohrVelocity / (d == 0 ? 500 : d));
+}
+double EnergyAtBohrScale(double x, double p) { return EnergyFromBeta(BohrVelocity * x * std::pow(x, p)); }
+
+// ---- place ----
+
+double GetLateralStraggling(const Celement& ion, double E, const Compound& material, double thickness_mgcm2, int method)
+{
+    if (!(thickness_mgcm2 > 1e-20 && E > 1e-20) || ion.GetZ() < 1) return 0;
+    if (method == -1) method = Options().angularStragglingMethod;
+    const IonRange range = SelectRangeTable(ion, material);
+    const double energyAfter = range.GetEnergyAfterLayer(E, thickness_mgcm2);
+    const bool stops = energyAfter <= 0;
+    if (std::min(thickness_mgcm2, range.GetRange(E)) < 1e-10 || method == 3) return 0;
+
+    // 49 slices with equal ratios of the energies. Along each of them the ion flies under the angle it has so far.
+    constexpr int slices = 49;
+    const double step = std::pow(stops ? 0.02 : energyAfter / E, 1. / 50);
+    const double lowest = EnergyAtBohrRatio(ion.GetZ(), material.GetMeanZ(), 0);
+    const double mm_mgcm2 = 0.01 / material.GetDensity();
+    double angle_mrad = 0, place_mm = 0, energy = E, rest = range.GetRange(E);
+    for (int k = 0; k < slices; ++k) {
+        const double next = stops && k == slices - 1 ? 0 : range.GetRange(energy * step), slice = rest - next;
+        angle_mrad = std::min(
+            174., std::hypot(angle_mrad, AngleInLayer(ion, std::max(energy, lowest), material, slice, method)));
+        place_mm = std::hypot(place_mm, std::tan(0.001 * angle_mrad) * slice * mm_mgcm2);
+        energy *= step;
+        rest = next;
+    }
+    return place_mm;
+}

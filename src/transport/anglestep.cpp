@@ -1,0 +1,370 @@
+// Angles: behind the reaction, through matter, and within the acceptance of a block.
+
+#include "beamline/block_gfs.h"
+#include "beamline/lineoptics.h"
+#include "evaporation/abrasionfission.h"
+#include "evaporation/fissioncompare.h"
+#include "nucdata/csfile.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/proj.h"
+#include "numerics/numericutilities.h"
+#include "platform/options.h"
+#include "reactions/epax.h"
+#include "reactions/fragmentwidth.h"
+#include "transport/convolve.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,
+                                   double theta_rad)
+{
+    if (longitudinal <= 0) longitudinal = 1;
+    if (transverse <= 0) transverse = 1;
+    const double M = mass_u * MassUnit_MeV * energy_MeV;    // half the squared momentum
+    const double sine = std::sin(theta_rad), along = 1 - std::cos(theta_rad);
+    return std::sqrt(M) * std::exp(-M * (along * along / longitudinal + sine * sine / transverse));
+}
+
+// Where the distribution of angles has fallen to 0.2 % of its maximum (mrad).
+static double FindAngleRange(double mass_u, double longitudinal, double transverse, double energy_MeV)
+{
+    struct Search {
+        double step_mrad, notFound_mrad;
+    };
+    for (const Search& search : {Search{10, 4000}, Search{0.1, 0.1}}) {
+        double maximum = 0;
+        for (int k = 1; k <= 400; ++k) {
+            const double angle = k * search.step_mrad;
+            const double f = CalcAngularAcceptanceFactor(mass_u, longitudinal, transverse, energy_MeV, angle * 0.001);
+            if (f < 0.002 * maximum) return angle;
+            maximum = std::max(maximum, f);
+        }
+        if (maximum > 0) return search.notFound_mrad;
+    }
+    return 0.1;
+}
+
+double Walk::CalcAngleAfterReaction(Ccalc& record)
+{
+    Scratch::Frame frame(scratch);
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    const Cproj& beam = Projectile();
+    const bool isIsol = o.mechanism == Mechanism::Isol;
+    const double halfTarget = target.GetThickness() / 2;
+    double energy = beam.energy_MeVu;
+
+    if (!isIsol) {
+        energy = CalcFragmentEnergyRange(record, false).mean;
+        if (!(energy > 0)) {
+            target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
+            return 0;
+        }
+    }
+
+    // The angle that the reaction adds.
+    double factor = 1, kinematicWidth = 0;
+    distribution* reactionAngle[2] = {nullptr, nullptr};
+    if (!isIsol && !record.GetFlag()) {
+        if (wide) {
+            factor = CalcReactionKinematics(record, energy);
+            if (!(factor > 0)) return factor;
+            for (int plane = 0; plane < 2; ++plane)
+                reactionAngle[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
+            const double atEnd = kinematics.SetReferenceEnergy(beam.energy_MeVu);
+            double here = kinematics.SetReferenceEnergy(energy);
+            if (!(here > 0)) here = atEnd;
+            kinematicWidth = std::abs(here - atEnd) * 0.57625 * M_SQRT1_2;
+        } else {
+            double reactionWidth = 0;
+            const double total = FragmentMomentumWidthTotal(record, false, &reactionWidth);
+            const double mass = record.GetNuclearMass(), E = mass * energy;
+            const double longitudinal = Sqr(GammaFromEnergy(energy) * reactionWidth), transverse = Sqr(total);
+            const double range = FindAngleRange(mass, longitudinal, transverse, E);
+            distribution& angles = scratch.New();
+            angles.SetLimits(-range, range);
+            for (int i = 0; i <= angles.GetLastIndex(); ++i)
+                angles.SetValueAt(i, CalcAngularAcceptanceFactor(mass, longitudinal, transverse, E,
+                                                                 angles.GetBinX(i) * 0.001));
+            Dump(angles, "angle after reaction, mrad");
+            reactionAngle[0] = reactionAngle[1] = &angles;
+        }
+    }
+
+    // Beam and scattering in the target.
+    double ofBeam = 0, ofFragment = 0;
+    if (!isIsol) {
+        ofBeam = GetAngularStraggling(beam, beam.energy_MeVu, target.material, halfTarget);
+        ofFragment = GetAngularStraggling(record, energy, target.material, halfTarget);
+    }
+    const double sigma = std::max(Hypot4(ofBeam, ofFragment, kinematicWidth, 0), 0.001);
+    distribution& scattering = scratch.New();
+    scattering.FillGauss(-3 * sigma, 3 * sigma, 0, sigma);
+    distribution& divergence = scratch.New();
+    for (int plane = 0; plane < 2; ++plane) {
+        const int coordinate = 2 * plane + 1;
+        const double offset = BeamAxisOffset()[coordinate];
+        distribution& initial = Initial(plane).currA;
+        divergence.FillShape(BeamEmittance().cards[coordinate].GetParam1(), offset,
+                             std::max(BeamEmittance()[coordinate], 1e-6));
+        Convolve(initial, {&scattering, &divergence}, LinearMethod);
+        if (wide) {
+            kinematics.GetComponent(plane) = initial;
+            kinematics.GetComponent(plane).ShiftAxis(-offset);
+        }
+        distribution& all = target.planes[plane].angle;
+        distribution& others = scratch.Copy(initial);
+        Convolve(all, {&others, reactionAngle[plane]}, FourPointMethod, true);
+        Dump(all, "A1%c result convolution, mrad", "xy"[plane]);
+        initial = all;
+        Initial(plane).gateA.FillRectangleSharp(0.001, 0);
+        if (initial.GetBinWidth() > 1e10) initial.FillGauss(-1000, 1000, 0, 300);
+    }
+    return factor;
+}
+
+// Fission and two-body reactions throw the fragments onto a sphere. Returns the part that flies forward, or a code below 0.
+double Walk::CalcReactionKinematics(const Ccalc& record, double& energy)
+{
+    const OptionRecord& o = Options();
+    const int mechanism = o.mechanism;
+    const FissionCS* yields = nullptr;
+    if (mechanism != Mechanism::TwoBody) {
+        CachedFission& model = FissionYieldModels(mechanism);
+        if (!model.yields) CrossSections().CrossSection(record.GetZ(), record.GetA());
+        if (!model.yields) return -778;
+        if (!model.settings.IsUpToDate()) return -779;
+        yields = model.yields.get();
+        if (mechanism == Mechanism::FusionFission) {
+            const double ratio = Projectile().GetNuclearMass() / yields->GetFissileNucleus().GetNuclearMass();
+            energy = EnergyFromBeta(BetaFromEnergy(energy) * ratio);
+        } else if (mechanism >= Mechanism::AbrasionFissionLow && o.Velocity)
+            energy = InterpolateWidthModel(AbrasionFissionRegions(), mechanism - Mechanism::AbrasionFissionLow, energy);
+    }
+    const DifCcross* differential = nullptr;
+    const CSfile& list = UserCrossSections();
+    if (o.CrossSection_FitFile) {
+        const int i = list.FindEntry(record, mechanism);
+        if (i >= 0) differential = list.GetDifCcross(i);
+    }
+    const auto compute = [&](MatrixKinem::Kind kind) {
+        return kinematics.ComputeReactionKinematics(record, yields, differential, energy, kind);
+    };
+    if (!(compute(MatrixKinem::MidTarget) > 0)) return NoValue;
+    for (MatrixKinem::Kind kind : {MatrixKinem::LessExcited, MatrixKinem::MoreExcited}) {
+        kinematics.GetRecord(kind) = {};
+        if (yields && o.FisEXsigma > 0) compute(kind);
+    }
+    const double forward = compute(MatrixKinem::AfterTarget);
+    return forward > 0 ? forward : NoValue;
+}
+
+// Scattering in a layer widens all angles, also those that later cuts go back to.
+void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
+{
+    if (!valid) return;
+    Scratch::Frame frame(scratch);
+    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<BLOCK_GFS&>(block).GetGas()
+                                                         : &static_cast<BLOCK_Compound&>(block).material;
+    double thickness = layer ? layer->GetEntry3() : 0;
+    if (Options().mechanism == Mechanism::Isol && &block == &Blocks().Stripper()) thickness = 0;
+
+    const BLOCK& previous = *block.GetPrevEnabled();
+    const bool scatters = thickness != 0 && block.momentumOut.GetMaxValue() > 0;
+    distribution& scattering = scratch.New();
+    if (scatters) {
+        const double energy = EnergyFromMomentum(record, std::max(block.momentumOut.GetMean(), 0.0));
+        const double sigma =
+            std::clamp(GetAngularStraggling(record, std::max(energy, 0.5), *layer, thickness), 1e-6, 15.0);
+        scattering.FillGauss(-2 * sigma, 2 * sigma, 0, sigma);
+    }
+    distribution& copy = scratch.New();
+    const auto widen = [&](distribution& angles, int method, bool log) {
+        const bool mirrored = angles.GetDirection() < 0;
+        copy = angles;
+        if (mirrored) copy.ScaleAxis(-1, false);
+        Convolve(angles, {&copy, &scattering}, method, log);
+        if (mirrored) angles.ScaleAxis(-1, false);
+    };
+    for (int plane = 0; plane < 2; ++plane) {
+        distribution& angles = block.planes[plane].angle;
+        if (&block != &previous) angles = previous.planes[plane].angle;
+        Dump(angles, "A-Mater %s bcp->o_dis_A %d", block.GetName().c_str(), plane);
+        if (!scatters) continue;
+        BLOCK_Cible_Component& initial = Initial(plane);
+        widen(initial.currA, LinearMethod, true);
+        Dump(initial.currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
+        if (std::abs(initial.gateA.GetMax() - initial.gateA.GetXmin()) > 0.01) widen(initial.gateA, FourPointMethod, true);
+        widen(angles, wide ? LinearMethod : FourPointMethod, true);
+        if (wide) {
+            copy = kinematics.GetComponent(plane);
+            Convolve(kinematics.GetComponent(plane), {&copy, &scattering}, LinearMethod);
+        }
+        if (angles.GetBinWidth() > 1e10) angles.FillGauss(-1000, 1000, 0, 300);
+        Dump(angles, "A-Mater %s bc->o_disA %d", block.GetName().c_str(), plane);
+    }
+}
+
+// ---- angular acceptance
+
+// In an ellipse the number of ions grows with the radius.
+static void WeightBySinAngle(distribution& angles_mrad)
+{
+    for (int i = 0; i <= angles_mrad.GetLastIndex(); ++i)
+        angles_mrad.ScaleBin(i, std::sin(std::abs(angles_mrad.GetBinX(i)) * 0.001));
+}
+
+double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record)
+{
+    Scratch::Frame frame(scratch);
+    acceptanceCut = false;
+    double total = 1;
+    BLOCK& previous = *block.GetPrevEnabled();
+    distrFour& set = Set();
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block.planes[plane];
+        if (!here.useAngularAcceptance)
+            here.angle = previous.planes[plane].angle;
+        else {
+            if (!set.HasIntensity()) return 0;
+            BLOCK_Cible_Component& same = Initial(plane);
+            BLOCK_Cible_Component& other = Initial(1 - plane);
+            const int angle = plane == 0 ? e4AX : e4AY;
+            double coefs[5] = {1, 0, 0, 0, 0};
+            distribution* byMomentum = nullptr;
+            if (BLOCK_Optic* optic = FindOpticalUpstream(&previous)) {
+                byMomentum = &scratch.New();
+                IntensityAgainst(angle, *byMomentum);
+                const OPTICAL_MATRIX& m = optic->cumulative;
+                const int a = 2 * plane + 1, x = 2 * plane, b = 3 - 2 * plane, y = 2 - 2 * plane;
+                const double elements[5] = {m(a, a), m(a, b), m(a, x), m(a, y), 1};
+                std::copy_n(elements, 5, coefs);
+            }
+            distribution* terms[5] = {&same.currA, &other.currA, &same.currS, &other.currS, byMomentum};
+            distribution* gates[5] = {&same.gateA, &same.gateAi, &same.gateAX, &same.gateAXi, &same.gateAP};
+            const distribution* const allMomenta = byMomentum ? &scratch.Copy(*byMomentum) : nullptr;
+            const double passed = CalcAngularAcceptance(previous.planes[plane].angle, here.angle,
+                                                        here.angularAcceptance_mrad, block.acceptanceShape, terms, gates,
+                                                        coefs, plane);
+            if (!set.HasIntensity()) return 0;
+            here.angularFactor = passed;
+            total *= passed;
+            if (passed == 0) return 0;
+            if (coefs[4] == NoValue) {    // ions of some momenta are lost more than others
+                acceptanceCut = true;
+                for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+                    const double at = set[angle].GetValueAt(j);
+                    const double all = allMomenta->Value(at, LinearMethod);
+                    set[e4I].ScaleBin(j, all > 0 ? std::clamp(byMomentum->Value(at, LinearMethod) / all, 0.0, 1.0) : 0);
+                }
+            }
+        }
+        here.angle.GetHalfMaxPoints(here.angleOutStats.left, here.angleOutStats.mean, here.angleOutStats.right);
+        if (!set.HasIntensity()) return 0;
+    }
+    if (total < 0.5 && wide) {
+        set.ClearSetFlag();
+        set.SetArgument(e4E, false);
+        set.Regrid();
+    }
+    (void)record;
+    return total;
+}
+
+// What of the angles lies within the acceptance; each part of the angle keeps only the ions that pass.
+double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, double halfAcceptance, int shape,
+                                   distribution* terms[5], distribution* gates[5], double coefs[5], int plane)
+{
+    if (!(in.GetMaxValue() > 0)) return 0;
+    if (std::abs(in.GetXmin()) < halfAcceptance && std::abs(in.GetMax()) < halfAcceptance) {
+        out = in;
+        return 1;
+    }
+    distribution& weighted = scratch.Copy(in);
+    weighted.Normalize();
+    weighted.NormalizeToMax();
+    if (shape == 1) WeightBySinAngle(weighted);
+    Dump(weighted, "TR_AcceptAn");
+    double transmission = weighted.IntegralFraction(-halfAcceptance, halfAcceptance, false,
+                                                    3 * weighted.GetBinWidth() <= halfAcceptance);
+    if (shape == 1) transmission = std::sqrt(transmission);    // of both planes together it is the fraction itself
+
+    distribution& window = scratch.New();
+    window.FillRectangle(2 * halfAcceptance, 0, Options().CutEdgeEffect != 0);
+    out = window;
+    for (int j = 0; j <= out.GetLastIndex(); ++j)
+        out.ScaleBin(j, std::max(in.Value(out.GetBinX(j), FourPointMethod, true), 0.0));
+
+    distribution& mirror = scratch.New();
+    distribution& accepted = scratch.New();
+    for (int k = 0; k < 5; ++k) {
+        if (!terms[k] || std::abs(coefs[k]) < 0.001) continue;
+        if (gates[k] && gates[k]->GetMaxValue() > 0) {
+            // The part v passes when v plus all others lies in the window.
+            mirror = window;
+            mirror.ScaleAxis(-1, false);
+            distribution& gate = scratch.Copy(*gates[k]);
+            Convolve(accepted, {&gate, &mirror}, FourPointMethod, true);
+            accepted.ScaleAxis(-1, false);
+        } else
+            accepted = window;
+        accepted.ScaleAxis(1 / coefs[k], false);
+        accepted.Normalize();
+        distribution& term = *terms[k];
+        const double low = std::max(accepted.GetLowEdge(), term.GetLowEdge());
+        const double high = std::min(accepted.GetHighEdge(), term.GetHighEdge());
+        accepted.RestrictRange(low, high, FourPointMethod, true);
+        accepted.NormalizeToMax(true);
+        for (int j = 0; j <= accepted.GetLastIndex(); ++j)
+            accepted.ScaleBin(j, std::max(term.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
+        term = accepted;
+        if (k == 4) coefs[4] = NoValue;
+    }
+    if (wide && std::abs(coefs[0]) > 1e-4)
+        transmission = std::min(transmission, CutKinematicAngles(window, *gates[0], coefs[0], plane));
+    return transmission;
+}
+
+// Fragments of fission belong to a direction by their energy, so a cut in the angle changes their spectrum.
+double Walk::CutKinematicAngles(const distribution& window, const distribution& gate, double magnification, int plane)
+{
+    if (!Set().HasIntensity() || !(kinematics.ProjectMatrix() > 0)) return 0;
+    distribution& spectrumBefore = scratch.New();
+    distribution& spectrumAfter = scratch.New();
+    distribution& ofKinematics = scratch.Copy(kinematics.GetDistribution());
+    distribution& spread = scratch.Copy(energySpread);
+    Convolve(spectrumBefore, {&ofKinematics, &spread}, LinearMethod, true, 2);
+
+    // In the coordinates of the target: the acceptance as a function of the initial angle.
+    distribution& accepted = scratch.Copy(window);
+    if (gate.GetMaxValue() > 0) {
+        distribution& mirror = scratch.Copy(window);
+        mirror.ScaleAxis(-1, false);
+        distribution& others = scratch.Copy(gate);
+        Convolve(accepted, {&others, &mirror}, FourPointMethod, true);
+        accepted.ScaleAxis(-1, false);
+    }
+    accepted.NormalizeToMax(true);
+    accepted.ScaleAxis(1 / magnification, false);
+    accepted.Normalize();
+    const double passed = kinematics.Evaluate(plane, accepted);
+    if (!(passed > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
+    ofKinematics = kinematics.GetDistribution();
+    Convolve(spectrumAfter, {&ofKinematics, &spread}, LinearMethod, true, 2);
+
+    // Convolutions have the maximum 1; their areas follow the spectra before and after the cut.
+    spectrumBefore.NormalizeIntegral(1);
+    spectrumAfter.NormalizeIntegral(passed);
+    distrFour& set = Set();
+    set.SetArgument(e4E, true);
+    if (!set.HasIntensity()) return 0;
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+        const double E = set[e4I].GetXAt(j);
+        const double q1 = spectrumBefore.Value(E), q2 = spectrumAfter.Value(E);
+        set[e4I].MultiplyAt(j, q1 < 1e-30 ? 0 : std::min(q2 / q1, 1.0));
+    }
+    return set.HasIntensity() ? passed : 0;
+}

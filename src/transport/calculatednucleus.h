@@ -1,0 +1,87 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "nucdata/reglage.h"
+
+class BLOCK;
+
+// Columns of the results of a nucleus: nine for the whole line, then a group for every block, which begins at
+// BLOCK::firstColumn. Transmissions are fractions.
+enum ResultColumnIndex {
+    ColRate,                  // at the end of the line, pps
+    ColReactionTotal,         // pps, over all charge states of this reaction
+    ColReaction,              // code of the reaction mechanism
+    ColAllReactionsTotal,     // pps, over all entries of the nucleus
+    ColCrossSectionTarget,    // mb
+    ColCrossSectionStripper,
+    ColTotalTransmission,
+    ColEnergyAfterTarget,     // MeV/u, behind target and stripper
+    ColEnergyDeviation,
+    FixedColumnCount
+};
+
+enum BlockColumnIndex {
+    BlockColTransmission, BlockColXSpace, BlockColYSpace, BlockColXAngle, BlockColYAngle,
+    BlockColUnreacted, BlockColChargeRatio, BlockColUnstopped,    // materials and gas-filled separators
+    BlockColSecondaryReactions,                                   // target
+    BlockColSurvival = 5, BlockColRegularEfficiency, BlockColEfficiencyFromRate    // delay blocks
+};
+
+// Codes beyond the production mechanisms of the options: products of the materials marked as production targets.
+constexpr int MechanismSecondaryTarget = 9;    // 9, 10 and 11
+constexpr int TransportMechanismCount = 12;
+extern const char* const TransportMechanismNames[TransportMechanismCount];
+extern const char* const TransportMechanismShortNames[TransportMechanismCount];
+
+// A nucleus with its charge in every section of the line, and what was calculated for it by one reaction mechanism.
+class Ccalc : public Creglage {
+public:
+    Ccalc() : Ccalc(14, 14) {}
+    Ccalc(int Z, int N);
+    explicit Ccalc(const Creglage& setting);
+
+    // 0 for a column that the present line does not have.
+    double Get(int column) const { return column < 0 || column >= GetColumnCount() ? 0 : results[column]; }
+    void Put(int column, double value) { if (column >= 0 && column < GetColumnCount()) results[column] = value; }
+    double GetOfBlock(const BLOCK& block, int column) const;
+    void PutOfBlock(const BLOCK& block, int column, double value);
+    double* GetRow() { return results.data(); }
+    int GetColumnCount() const { return static_cast<int>(results.size()); }
+
+    // Follows the present line; true when nothing had to change. Otherwise all results are 0.
+    bool ResizeResults();
+    void ClearResults() { SetAllResults(0); }
+    void SetResultsToOne() { SetAllResults(1); }
+    void SetAllResults(double value) { results.assign(results.size(), value); }
+
+    // All of them also forget that secondary reactions were folded into the cross section.
+    void AssignNucleus(const Celement& nucleus);
+    void SetNucleus(int Z, int N) { AssignNucleus(Celement(Z, N)); }
+    void AssignSetting(const Creglage& setting);
+    void Assign(const Ccalc& other);
+
+    int GetMechanism() const { return GetColumnCount() < 2 ? -1 : static_cast<int>(results[ColReaction]); }
+    void SetMechanism(int code);
+
+    // The primary beam itself. It belongs to mechanism 0; any other takes the flag away.
+    void SetFlag(bool onBeam) override;
+    bool GetFlag() const override;
+
+    bool MatchesMechanism(const Celement& nucleus, int mechanism) const;
+    // The first count charges equal; all of them when count is below 1.
+    bool MatchesChargeStates(const Creglage& probe, int mechanism, int count = 0) const;
+
+    // Product of the transmissions of all blocks up to the last optical one or the first Faraday cup. Detectors behind
+    // the spectrometer do not count.
+    double ComputeTotalTransmission();
+
+    bool secondaryCoefApplied = false;    // the gain by secondary reactions is part of the cross section
+
+private:
+    std::vector<double> results;
+};
+
+// The record that the calculation of one nucleus works on; it keeps the last result.
+Ccalc& WorkCalc();

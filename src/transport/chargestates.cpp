@@ -1,0 +1,251 @@
+#include "transport/chargestates.h"
+
+#include "beamline/block_gfs.h"
+#include "beamline/block_compound.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/chargestates.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+#include "platform/user.h"
+#include "transport/registry.h"
+#include "transport/temporarily.h"
+
+#include <algorithm>
+
+std::function<void(const ChargeStateOptimization&)> ShowChargeStateStatistics;
+
+constexpr int AnyCharge = -777;
+
+ChargeStateOptimization::ChargeStateOptimization(int sectionsBefore)
+    : sectionsBefore(sectionsBefore), pattern(std::max(Options().chargeSectionCount, 1), AnyCharge)
+{
+}
+
+bool ChargeStateOptimization::MustFail(const Creglage& ion)
+{
+    ++all;
+    for (size_t s = 0; s < pattern.size() && patternActive; ++s)
+        if (pattern[s] != AnyCharge && pattern[s] != ion.GetCharge(static_cast<int>(s))) patternActive = false;
+    if (!patternActive || !Options().ChargeStateOptim) return false;
+    ++removed;
+    return true;
+}
+
+// A combination lost before the tuned block of some section is lost whatever the charges behind it.
+void ChargeStateOptimization::LearnFrom(const Ccalc& record, bool transmitted)
+{
+    if (transmitted) {
+        patternActive = false;
+        ++good;
+    } else {
+        int failed = -1;    // section of the last optical block that was passed
+        const int count = static_cast<int>(pattern.size());
+        for (BLOCK* block = &Blocks().Stripper(); block; block = block->GetNextEnabled()) {
+            if (block->IsFaradayCup()) {
+                failed = count - 1;
+                break;
+            }
+            if (!(record.GetOfBlock(*block, BlockColTransmission) > 0)) break;
+            if (block->IsOptical()) failed = static_cast<BLOCK_Optic*>(block)->GetChargeSection();
+        }
+        patternActive = failed < count - 2;
+        if (patternActive)
+            for (int s = 0; s < count; ++s) pattern[s] = s <= failed + 1 ? record.GetCharge(s) : AnyCharge;
+        else
+            ++lastOnly;
+    }
+    goodRatio = good * 100.0 / std::max(all, 1);
+}
+
+namespace {
+
+// Goes through the sections of the line, from one tuned block to the next, and through the charges in each.
+class Combinations {
+public:
+    Combinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options, ChargeStateOptimization& statistics)
+        : record(record), monitor(monitor), options(options), statistics(statistics),
+          sections(std::max(Options().chargeSectionCount, 1)), fractions(sections, 1), sources(sections, nullptr),
+          distributions(sections)
+    {
+        this->options.init = false;    // the charge fractions come from here
+    }
+
+    // From the layer or block at which a section begins. False when the user stopped it.
+    bool Run(int level, double energy_MeVu, BLOCK* start, double product);
+
+private:
+    bool Try();
+    void FollowThrough(const Compound& layer, double energy_MeVu)
+    {
+        CalcChargeStateDistribution(record, energy_MeVu, layer, false);
+    }
+
+    Ccalc& record;
+    RunMonitor& monitor;
+    WalkOptions options;
+    ChargeStateOptimization& statistics;
+    const int sections;
+    std::vector<double> fractions;                 // of the charge chosen in each section
+    std::vector<BLOCK*> sources;                   // whose matter made it
+    std::vector<ChargeFractions> distributions;
+};
+
+bool Combinations::Run(int level, double energy, BLOCK* start, double product)
+{
+    if (level >= sections && level > 0) return Try();
+    const OptionRecord& o = Options();
+    const int Z = record.GetZ();
+    BLOCK_Cible& target = Blocks().Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const bool isIsol = o.mechanism == Mechanism::Isol;
+
+    // GLOBAL can follow the charges from layer to layer, where they do not reach their equilibrium.
+    const bool follow = (o.chargeModel == 3 || (o.chargeModel == 4 && !isIsol)) && o.globalEquilibriumMode == 1 &&
+                        Z >= o.minZGlobal;
+    if (follow) {
+        int electrons = std::min(o.ZmQ_AfterReactn, Z - 1);
+        if (level > 0)
+            electrons = Z - record.GetCharge(level - 1);
+        else if (record.IsBeam())
+            electrons = Z - Projectile().GetQ();
+        ChargeDistribution().fill(0);
+        ChargeDistribution()[std::clamp(electrons, 0, Z)] = 1;
+    }
+
+    // The last layer before the next tuned block makes the charge.
+    const Compound* layer = nullptr;
+    double behindLayer = energy;
+    int unchanged = Z - record.GetCharge(std::max(level - 1, 0));
+    sources[level] = nullptr;
+    if (level == 0) {
+        const bool useTarget = target.GetThickness() > 0 && target.GetUseForChargeStates();
+        if (stripper.GetThickness() > 0 && !isIsol && stripper.GetUseForChargeStates()) {
+            sources[0] = &stripper;
+            layer = &stripper.material;
+            if (follow) {
+                FollowThrough(target.material, GetEnergyAfterLayer(record, energy, *layer, -stripper.GetThickness()));
+                FollowThrough(*layer, energy);
+            }
+        } else if (useTarget) {
+            sources[0] = &target;
+            layer = &target.material;
+            if (follow && !isIsol) FollowThrough(*layer, energy);
+        }
+    }
+    BLOCK_Optic* const next = start ? FindTunedDownstream(start->GetNextEnabled(), true) : nullptr;
+    for (BLOCK* block = start ? start->GetNextEnabled() : nullptr; block && next; block = block->GetNextEnabled()) {
+        if (block->IsFaradayCup() || (block == next && !block->IsGasFilledSeparator())) break;
+        const Compound* here = nullptr;
+        bool counts = true;
+        if (block->IsGasFilledSeparator())
+            here = static_cast<BLOCK_GFS*>(block)->GetGas();
+        else if (block->IsMaterialBlock()) {
+            here = &static_cast<BLOCK_Compound*>(block)->material;
+            counts = static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates();
+        }
+        if (here && here->GetEntry3() > 0) {
+            energy = GetEnergyAfterLayer(record, energy, *here, here->GetEntry3());
+            if (!(energy > 0)) return true;    // the ion stops
+            if (counts) {
+                layer = here;
+                sources[level] = block;
+                behindLayer = energy;
+                if (follow) FollowThrough(*here, energy);
+            }
+        }
+        if (block == next) break;
+    }
+
+    ChargeFractions& row = distributions[level];
+    if (layer) {
+        if (isIsol)
+            SetLowestChargeDistribution(record);
+        else if (!follow)
+            CalcChargeStateDistribution(record, behindLayer, *layer, true);
+        row = ChargeDistribution();
+    } else {
+        row.fill(0);
+        row[std::clamp(unchanged, 0, Z)] = 1;
+    }
+    if (monitor.StopRequested()) return false;
+
+    const bool isBeam = record.GetFlag();
+    const double least = isBeam ? o.BeamIndivid : o.FragmentIndivid;
+    const double leastProduct = isBeam ? o.BeamTotal : o.FragmentTotal;
+    for (int electrons = 0; electrons < Z; ++electrons) {
+        if (level == 0)
+            monitor.Report(std::min(200.0 * electrons / Z, 100.0), record.GetName(0) + " charge states transmission");
+        const double fraction = row[electrons];
+        if (fraction < least || product * fraction < leastProduct) continue;
+        const int charge = Z - electrons;
+        record.SetCharge(level, charge);
+        fractions[level] = fraction;
+        double selected = energy;
+        if (next && !next->IsGasFilledSeparator())    // ions of this charge that pass have this energy
+            selected = EnergyFromBrho(next->GetBrho(), record.GetIonMass(charge), charge);
+        if (!Run(level + 1, selected, next, product * fraction)) return false;
+    }
+    return true;
+}
+
+// A complete combination.
+bool Combinations::Try()
+{
+    record.Put(ColRate, 0);
+    record.Put(ColTotalTransmission, 0);
+    for (int column = ColEnergyAfterTarget; column < record.GetColumnCount(); ++column) record.Put(column, 1);
+    for (int s = 0; s < sections; ++s)
+        if (sources[s] && fractions[s] != 1) record.PutOfBlock(*sources[s], BlockColChargeRatio, fractions[s]);
+    if (statistics.MustFail(record)) return true;
+
+    const bool transmitted = TransmitAndStore(record, options);
+    statistics.LearnFrom(record, transmitted);
+    if (!transmitted) return true;
+    const int mechanism = Options().mechanism;
+    double total = 0;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.MatchesMechanism(record, mechanism)) total += entry.Get(ColRate);
+    for (Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.MatchesMechanism(record, mechanism)) entry.Put(ColReactionTotal, total);
+    return true;
+}
+
+}  // namespace
+
+bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
+                                 ChargeStateOptimization& statistics)
+{
+    OptionRecord& o = Options();
+    if (record.GetFlag()) record.SetCharge(0, Projectile().GetQ());
+    if (o.mechanism < MechanismSecondaryTarget) {
+        double energy;
+        {
+            // A two-body product has the velocity of its kinematics.
+            const bool twoBody = o.mechanism == Mechanism::TwoBody;
+            const Temporarily<int> mechanism(o.mechanism, twoBody ? 0 : o.mechanism);
+            const Temporarily<int> velocity(o.velocityMethod, twoBody ? 4 : o.velocityMethod);
+            energy = CalcFragmentEnergyRange(record, true).mean;
+        }
+        return Combinations(record, monitor, options, statistics).Run(0, energy, &Blocks().Stripper(), 1);
+    }
+
+    // Made in a material down the line: the sections before it are over.
+    const int k = o.mechanism - MechanismSecondaryTarget;
+    BLOCK* const source = FindChargeChangingBlock(k);
+    const D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
+    if (!source || !product) return true;
+    record.SetAllCharges(record.GetZ() - std::min(o.ZmQ_AfterReactn, record.GetZ() - 1));
+    BLOCK* start = &Blocks().Stripper();
+    if (BLOCK_Optic* tuned = FindTunedUpstream(source)) start = tuned;
+    double energy = product->energy_MeVu;
+    for (BLOCK* block = source; block && block != start; block = block->GetPrevEnabled()) {
+        const Compound* layer = block->IsMaterialBlock()          ? &static_cast<BLOCK_Compound*>(block)->material
+                                : block->IsGasFilledSeparator() ? static_cast<BLOCK_GFS*>(block)->GetGas()
+                                                                : nullptr;
+        if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
+    }
+    const int before = CountTunedBefore(source);
+    statistics = ChargeStateOptimization(before);
+    return Combinations(record, monitor, options, statistics).Run(before, energy, start, 1);
+}

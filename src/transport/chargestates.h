@@ -1,0 +1,31 @@
+#pragma once
+
+#include "transport/transmission.h"
+
+// The charge states of one nucleus: every combination that the sections of the line can select is transmitted.
+class ChargeStateOptimization {
+public:
+    explicit ChargeStateOptimization(int sectionsBefore = 0);
+
+    int good = 0;           // combinations that arrive
+    int all = 0;            // tried
+    int removed = 0;        // known to fail from an earlier one
+    int lastOnly = 0;       // failures that say nothing about others
+    double goodRatio = 0;   // percent
+
+    // True when the combination must fail: it agrees with a failed one up to where that was lost.
+    bool MustFail(const Creglage& ion);
+    void LearnFrom(const Ccalc& record, bool transmitted);
+
+private:
+    int sectionsBefore;
+    bool patternActive = false;
+    std::vector<int> pattern;    // charge for each section, NoCharge for any
+};
+
+// Returns the statistics; none when the user stopped it.
+bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
+                                 ChargeStateOptimization& statistics);
+
+// Shown after a nucleus while the debugging switch is on.
+extern std::function<void(const ChargeStateOptimization&)> ShowChargeStateStatistics;

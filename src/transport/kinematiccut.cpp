@@ -1,0 +1,43 @@
+#include "nucdata/kinematics.h"
+#include "platform/options.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+
+// Fission fragments fly on a sphere: after a cut in momentum only some directions are left. The window of energies that
+// pass, widened by all that is not kinematics, cuts the sphere, and with it the angles at the target.
+bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
+{
+    if (!wide || Options().FisMomCutForAngDist == 0) return false;
+    if (!(block.planes[0].spaceFactor * block.planes[1].spaceFactor > 1e-99)) return false;
+
+    const distribution& momenta = block.IsOptical() ? block.momentumOut : block.momentumIn;
+    const double spread = 3 * energySpread.GetSigma();
+    const double low = std::max(EnergyFromMomentum(record, momenta.GetLowEdge()) - spread, 0.0);
+    const double high = EnergyFromMomentum(record, momenta.GetHighEdge()) + spread;
+
+    Scratch::Frame frame(scratch);
+    const bool anglesToo = Options().FisMomCutForAngDist == 2;
+    distribution* anglesBefore[2] = {nullptr, nullptr};
+    if (anglesToo)
+        for (int plane = 0; plane < 2; ++plane)
+            anglesBefore[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
+
+    const double passed = kinematics.CutEnergy(low, high);
+    if (!(passed > 0)) {
+        block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
+        return false;
+    }
+    kinematics.ProjectMatrix();
+    if (anglesToo && passed < 0.9999)
+        for (int plane = 0; plane < 2; ++plane) {
+            const distribution& now = kinematics.GetRowOrColumn(plane);
+            distribution& initial = Initial(plane).currA;
+            for (int i = 0; i <= initial.GetLastIndex(); ++i) {
+                const double angle = initial.GetBinX(i);
+                const double all = anglesBefore[plane]->Value(angle);
+                if (all > 1e-20) initial.ScaleBin(i, std::min(now.Value(angle) / all, 1.0));
+            }
+        }
+    return true;
+}

@@ -1,0 +1,303 @@
+// Ions in the matter of a block: each group of one momentum loses its own energy, by the thickness where it stands.
+
+#include "beamline/block_gfs.h"
+#include "beamline/block_wedge.h"
+#include "beamline/lineoptics.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/losscrosssection.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/momentumconversion.h"
+#include "numerics/numericutilities.h"
+#include "platform/options.h"
+#include "transport/convolve.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The share above 0 of a Gaussian with two widths.
+static double PositiveShare(double centre, double lowerWidth, double upperWidth)
+{
+    const double width = centre > 0 ? lowerWidth : upperWidth;
+    if (!(width > 0)) return centre > 0;
+    return 0.5 * std::erfc(-centre / width * M_SQRT1_2);
+}
+
+// The momentum spectrum of a block from the set, where every point is a Gaussian of its own widths.
+void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing)
+{
+    distribution& momenta = outgoing ? block.momentumOut : block.momentumIn;
+    if (!valid) {
+        momenta.Clear();
+        return;
+    }
+    Scratch::Frame frame(scratch);
+    const char* const name = block.GetName().c_str();
+    distrFour& set = Set();
+    distribution& energies = scratch.New();
+    IntensityAgainst(e4E, energies);
+    Dump(energies, "%s mode %d OUTPUT before SumGauss", name, outgoing);
+
+    // The widths at the points of the spectrum.
+    const int n = energies.GetLastIndex();
+    lower.resize(n + 1);
+    upper.resize(n + 1);
+    const bool rising = set[e4E].GetValueAt(n) >= set[e4E].GetValueAt(0);
+    for (int j = 0, k = 0; j <= n; ++j) {
+        const double E = energies.GetBinX(j);
+        const auto at = [&](int i) { return rising ? i : n - i; };
+        while (k < n - 1 && set[e4E].GetValueAt(at(k + 1)) < E) ++k;
+        const double E1 = set[e4E].GetValueAt(at(k)), E2 = set[e4E].GetValueAt(at(k + 1));
+        const double f = E2 > E1 ? std::clamp((E - E1) / (E2 - E1), 0.0, 1.0) : 0;
+        lower[j] = std::abs(set[e4Ed].GetValueAt(at(k)) * (1 - f) + set[e4Ed].GetValueAt(at(k + 1)) * f);
+        upper[j] = std::abs(set[e4Eu].GetValueAt(at(k)) * (1 - f) + set[e4Eu].GetValueAt(at(k + 1)) * f);
+    }
+    energies.FoldVariableGauss(lower.data(), upper.data(), energies.GetHighEdge() < 0);
+    Dump(energies, "%s mode %d OUTPUT after SumGauss", name, outgoing);
+
+    if (energies.GetLowEdge() < 0) {
+        const double high = energies.GetHighEdge();
+        BLOCK_Compound* const layer = block.IsMaterialBlock() ? static_cast<BLOCK_Compound*>(&block) : nullptr;
+        if (high > 0) {
+            if (layer && outgoing) {
+                layer->unstoppedFactor = energies.IntegralFraction(0, high);
+                KeepLeavingIons();
+            }
+            energies.RestrictRange(0, high);
+        } else {    // every ion has stopped
+            valid = false;
+            energies.SetLimits(-1e-4, 0);
+            if (layer) layer->unstoppedFactor = 0;
+        }
+    }
+    ConvertEnergyToMomentumDistribution(record, energies, momenta);
+}
+
+// Groups of ions that stop in part lose that part, and what is left gets a small positive energy.
+void Walk::KeepLeavingIons()
+{
+    distrFour& set = Set();
+    double slow = 1e-6;
+    for (int j = 0; j <= set[e4E].GetLastIndex(); ++j) {
+        const double E = set[e4E].GetValueAt(j);
+        const double down = std::abs(set[e4Ed].GetValueAt(j)), up = std::abs(set[e4Eu].GetValueAt(j));
+        if (E - 3 * down >= 0) continue;
+        double share = 0;
+        if (E + 3 * up > 0) {
+            share = PositiveShare(E, down, up);
+            if (E <= 0) {
+                slow += 1e-7;    // the energies must go on rising
+                set[e4E].SetBin(j, slow);
+                set[e4Eu].SetBin(j, (E + 3 * up - slow) / 3);
+                set[e4Ed].SetBin(j, slow / 3);
+            } else
+                set[e4Ed].SetBin(j, E / 3);
+        }
+        set[e4I].ScaleBin(j, share);
+    }
+    set.CombineComponent1(true);
+    AdoptMomenta();
+}
+
+// The momenta of the points have changed: they become the axis again.
+void Walk::AdoptMomenta()
+{
+    distrFour& set = Set();
+    const int n = set[e4P].GetLastIndex();
+    after.assign(set[e4P].GetValues(), set[e4P].GetValues() + n + 1);
+    // The number of ions in an interval stays, whatever its new width.
+    const double* const oldAxis = set[e4P].GetAxis();
+    std::vector<double>& density = lower;
+    density.resize(n + 1);
+    for (int i = 0; i <= n; ++i) {
+        const int a = std::max(i - 1, 0), b = std::min(i + 1, n);
+        const double width = std::abs(after[b] - after[a]);
+        density[i] = width > 0 ? std::abs(oldAxis[b] - oldAxis[a]) / width : 1;
+    }
+    for (int i = 0; i <= n; ++i) set[e4I].ScaleBin(i, density[i]);
+    set[e4I].NormalizeToMax(true);
+    set[e4P].SetXArray(after.data());
+    set.MapToArgument();
+    set.SortAll();
+    set.ClearSetFlag();
+    set.Regrid();
+}
+
+bool Walk::SlowDownInMaterial(BLOCK_Compound& block, const Ccalc& record)
+{
+    const double thickness = block.material.GetEntry3();
+    if (thickness == 0 || !valid) {
+        block.momentumOut = block.momentumIn;
+        return true;
+    }
+    const BLOCK_Component* const planes = block.planes;
+    double unevenness = thickness > 0 ? block.material.GetThicknessError3() : 0;
+    if (block.GetKind() == BlockKind::Wedge) {
+        const double there = block.GetThicknessAt(planes[0].positionWidth_mm, planes[1].positionWidth_mm);
+        unevenness = std::hypot(thickness - there, unevenness);
+    }
+    return SlowDown(block, record, block.material, unevenness,
+                    {block.unreactedFactor, block.unstoppedFactor},
+                    [&](double x, double y) { return block.GetThicknessAt(x, y); });
+}
+
+bool Walk::SlowDownInGas(BLOCK_GFS& block, const Ccalc& record)
+{
+    const Compound* const gas = block.GetGas();
+    const double thickness = gas ? gas->GetEntry3() : 0;
+    if (!(thickness > 0)) {
+        block.momentumOut = block.momentumIn;
+        return true;
+    }
+    return SlowDown(block, record, *gas, 0, {block.gasFactors[0], block.gasFactors[2]},
+                    [=](double, double) { return thickness; });
+}
+
+template <class ThicknessAt>
+bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
+                    ThicknessAt thicknessAt)
+{
+    Scratch::Frame frame(scratch);
+    distrFour& set = Set();
+    set.SetArgument(e4P, true);
+    const int n = set[e4E].GetLastIndex();
+    const double total = layer.GetEntry3();
+    const double atEntrance = EnergyFromMomentum(record, block.momentumIn.GetMean());
+    const auto behind = [&](double E, double t) { return GetEnergyAfterLayerSigned(record, E, layer, t); };
+
+    before.assign(set[e4P].GetAxis(), set[e4P].GetAxis() + n + 1);
+    after.resize(n + 1);
+    const double lowerFactor = Options().EnergyStragShape == 1 ? 2 : 1;
+    double highest = 0;
+    const auto thicknessOf = [&](int j) { return thicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j)); };
+
+    // The straggling changes slowly from group to group: every eighth is calculated, and all where ions stop.
+    constexpr int Stride = 8;
+    straggling.resize(n + 1);
+    const auto stragglingOf = [&](int j) {
+        return straggling[j] = GetEnergyStraggling(record, set[e4E].GetValueAt(j), layer, thicknessOf(j));
+    };
+    const auto leaves = [&](int j) { return behind(set[e4E].GetValueAt(j), thicknessOf(j)) > 1; };
+    stragglingOf(0);
+    for (int j = 0, next; j < n; j = next) {
+        next = std::min(j + Stride, n);
+        stragglingOf(next);
+        const bool smooth = leaves(j) && leaves(next);
+        for (int k = j + 1; k < next; ++k)
+            if (smooth)
+                straggling[k] = straggling[j] + (straggling[next] - straggling[j]) * (k - j) / (next - j);
+            else
+                stragglingOf(k);
+    }
+
+    for (int j = 0; j <= n; ++j) {
+        const double E = set[e4E].GetValueAt(j);
+        const double down = std::abs(set[e4Ed].GetValueAt(j)), up = std::abs(set[e4Eu].GetValueAt(j));
+        const double t = thicknessOf(j);
+        const double E1 = behind(E, t);
+        const double s = straggling[j];
+        double thinner = 0, thicker = 0;
+        if (unevenness > 0) {
+            thinner = std::abs(behind(E, std::max(t - unevenness, 0.0)) - E1);
+            thicker = std::abs(E1 - behind(E, t + unevenness));
+        }
+        const double newDown = Hypot4(down > 0 ? E1 - behind(std::max(E - down, 1e-6), t) : 0, lowerFactor * s, thicker, 0);
+        const double newUp = Hypot4(up > 0 ? behind(E + up, t) - E1 : 0, s, thinner, 0);
+        set[e4E].SetBin(j, E1);
+        set[e4Ed].SetBin(j, newDown);
+        set[e4Eu].SetBin(j, newUp);
+        after[j] = MomentumFromEnergy(record, E1);
+        set[e4Pd].SetBin(j, std::abs(after[j] - MomentumFromEnergy(record, E1 - newDown)));
+        set[e4Pu].SetBin(j, std::abs(MomentumFromEnergy(record, E1 + newUp) - after[j]));
+        highest = std::max(highest, E1 + newUp);
+    }
+    if (!(highest > 0)) {    // nothing leaves the layer
+        for (BLOCK_Component& plane : block.planes) {
+            plane.positionIn.Clear();
+            plane.positionOut.Clear();
+            plane.angle.Clear();
+        }
+        block.momentumOut.SetLimits(-1, 0);
+        block.momentumOut.Clear();
+        set[e4I].Clear();
+        factors.unstopped = 0;
+        return false;
+    }
+    RegularizeMapping(set[e4I], before.data(), after.data(), after.data(), false);
+    if (wide) CarryKinematics(record, kinematics.GetDistribution().GetLowEdge(), kinematics.GetDistribution().GetHighEdge(), layer, total);
+    for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
+    SumGaussAndAlign(block, record, true);
+    if (!valid) return false;
+    if (set[e4P].GetValueAt(n / 2) != set[e4P].GetXAt(n / 2)) AdoptMomenta();
+    set.CombineComponent2(true);
+
+    // Reactions on the way, slice by slice.
+    constexpr int Slices = 16;
+    const double perSlice = layer.GetAtomsPerMillibarn() / Slices;
+    double exponent = 0, E = atEntrance;
+    for (int k = 0; k < Slices; ++k) {
+        exponent += perSlice * std::max(FusionCrossSectionOnMaterial(record, layer, std::max(E, 0.01)), 1e-5);
+        E = GetEnergyAfterLayer(record, E, layer, total / Slices);
+    }
+    factors.unreacted *= std::exp(-exponent);
+
+    const double lateral = GetLateralStraggling(record, atEntrance, layer, total);
+    for (BLOCK_Component& plane : block.planes) plane.positionWidth_mm = std::hypot(plane.positionWidth_mm, lateral);
+    SmearWithGauss(block, lateral);
+    SumTargetSetMoments(block);
+    return true;
+}
+
+// A spread at the block, referred back to the position at the target.
+void Walk::SmearWithGauss(BLOCK& block, double sigma_mm)
+{
+    if (sigma_mm < 0.005 * (BeamEmittance()[0] + BeamEmittance()[2])) return;
+    Scratch::Frame frame(scratch);
+    distribution& spread = scratch.New();
+    spread.FillGauss(-3 * sigma_mm, 3 * sigma_mm, 0, sigma_mm);
+    const BLOCK_Optic* const optic = FindOpticalUpstream(&block);
+    for (int plane = 0; plane < 2; ++plane) {
+        double m = optic ? optic->cumulative(2 * plane, 2 * plane) : 1;
+        if (std::abs(m) < 0.01) m = 0.01;
+        distribution& spot = Initial(plane).currS;
+        distribution& there = scratch.Copy(spot);
+        there.ScaleAxis(m, false);
+        Convolve(spot, {&there, &spread}, SplineMethod);
+        spot.ScaleAxis(1 / m, false);
+        spot.Normalize();
+    }
+}
+
+// Mean widths over all ions: first that of the upper side.
+void Walk::SumTargetSetMoments(BLOCK& block)
+{
+    const distrFour& set = Set();
+    double ions = 0;
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) ions += set[e4I].GetValueAt(j);
+    // Where faster ions stand at lower positions, their width is that of the lower side.
+    const auto mean = [&](int up, int down) {
+        double ofUp = 0, ofDown = 0;
+        for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+            ofUp += set[e4I].GetValueAt(j) * set[up].GetValueAt(j);
+            ofDown += set[e4I].GetValueAt(j) * set[down].GetValueAt(j);
+        }
+        if (!(ions > 0)) return DoubleRange{};
+        DoubleRange widths{std::abs(ofUp / ions), std::abs(ofDown / ions)};
+        if (ofUp < 0) std::swap(widths.low, widths.high);
+        return widths;
+    };
+    block.momentumWidth = mean(e4Pu, e4Pd);
+    block.planes[0].range = mean(e4dXu, e4dXd);
+    block.planes[1].range = mean(e4dYu, e4dYd);
+}
+
+void Walk::ScaleTargetSetComponents(BLOCK& block, double factor)
+{
+    distrFour& set = Set();
+    for (int k : {e4Pd, e4Pu, e4dXd, e4dXu, e4dYd, e4dYu}) set[k].MultiplyValues(factor);
+    for (DoubleRange* pair : {&block.momentumWidth, &block.planes[0].range, &block.planes[1].range}) {
+        pair->low *= factor;
+        pair->high *= factor;
+    }
+}

@@ -1,0 +1,215 @@
+// Blocks that do not slow the ion down: angles behind magnets, turned and shifted axes.
+
+#include "beamline/block_drift.h"
+#include "nucdata/fits.h"
+#include "platform/options.h"
+#include "transport/convolve.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The angle is a sum of five independent terms: the initial angles and positions of both planes and what the momentum
+// adds. For each term the sum of the four others is kept, because later acceptances cut all five consistently.
+void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
+{
+    if (!valid) return;
+    distrFour& set = Set();
+    const char* const name = block.GetName().c_str();
+    const int planes = block.GetKind() == BlockKind::Solenoid ? 1 : 2;
+    for (int plane = 0; plane < planes; ++plane) {
+        Scratch::Frame frame(scratch);
+        BLOCK_Cible_Component& same = Initial(plane);
+        BLOCK_Cible_Component& other = Initial(1 - plane);
+        const int x = 2 * plane, a = x + 1, y = 2 - 2 * plane, b = y + 1;
+        const OPTICAL_MATRIX& m = block.cumulative;
+        const double toA = m(a, a), toAi = m(a, b), toX = m(a, x), toXi = m(a, y);
+
+        distribution& A = scratch.Copy(same.currA);
+        distribution& Ai = scratch.Copy(other.currA);
+        distribution& X = scratch.Copy(same.currS);
+        distribution& Xi = scratch.Copy(other.currS);
+        A.ScaleAxis(toA, false);
+        Ai.ScaleAxis(toAi, false);
+        X.ScaleAxis(toX, false);
+        Xi.ScaleAxis(toXi, false);
+        Dump(A, "A-Optic %s thisA %d", name, plane);
+        Dump(X, "A-Optic %s thisX %d", name, plane);
+
+        const int angle = plane == 0 ? e4AX : e4AY;
+        CalcOpticBlockPlane(block, record, plane, anglePerMomentum);
+        set.SetArgument(e4P, true);
+        for (int j = 0; j <= set[angle].GetLastIndex(); ++j) {
+            const double p = std::clamp(set[angle].GetXAt(j), anglePerMomentum.GetLowEdge(), anglePerMomentum.GetHighEdge());
+            set[angle].SetBin(j, anglePerMomentum.Interpolate(p));
+        }
+        distribution& P = scratch.New();
+        IntensityAgainst(angle, P);
+        Dump(P, "A-Optic %s thisP %d", name, plane);
+
+        distribution& angles = block.planes[plane].angle;
+        Convolve(angles, {&X, &Xi, &P, &Ai, &A}, LinearMethod, true);
+        Dump(angles, "A-Optic %s bc->o_disA %d", name, plane);
+        if (std::abs(toA) > 0.001) Convolve(same.gateA, {&X, &Xi, &P, &Ai}, LinearMethod, true);
+        if (std::abs(toAi) > 0.001) Convolve(same.gateAi, {&X, &Xi, &P, &A}, LinearMethod, true);
+        if (std::abs(toX) > 0.001) Convolve(same.gateAX, {&Ai, &Xi, &P, &A}, LinearMethod, true);
+        if (std::abs(toXi) > 0.001) Convolve(same.gateAXi, {&Ai, &X, &P, &A}, LinearMethod, true);
+        Convolve(same.gateAP, {&Ai, &X, &Xi, &A}, LinearMethod, true);
+    }
+}
+
+// The mean angle behind the block for each momentum, from what entered it.
+void Walk::CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plane, distribution2& out)
+{
+    const int x = 2 * plane, a = x + 1, y = 2 - 2 * plane, b = y + 1;
+    const OPTICAL_MATRIX& m = block.matrix;
+    const double pref = referenceMomentum[plane];
+    double D = block.GetAngleDispersionPerMomentum(plane, record, pref);
+    if (std::abs(D) < 1e-10) D = 1e-10;
+    distrFour& in = Target().entry;
+    in.SetArgument(e4P, true);
+    const int angle = plane == 0 ? e4AX : e4AY, position = plane == 0 ? e4X : e4Y;
+    const int otherAngle = plane == 0 ? e4AY : e4AX, otherPosition = plane == 0 ? e4Y : e4X;
+    out = in[angle];
+    const int n = out.GetLastIndex();
+    after.resize(n + 1);
+    for (int j = 0; j <= n; ++j)
+        after[j] = (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) + in[position].GetValueAt(j) * m(a, x) +
+                   in[otherAngle].GetValueAt(j) * m(a, b) + in[otherPosition].GetValueAt(j) * m(a, y);
+    RegularizeMapping(in[e4I], in[e4P].GetAxis(), after.data(), after.data(), false);
+    for (int j = 0; j <= n; ++j) out.SetBin(j, after[j]);
+}
+
+// A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond its
+// vertex by a line, or a line takes its place, through the value at the maximum of the intensity. Returns the direction
+// of the values given, 0 when they turn.
+int Walk::RegularizeMapping(const distribution& intensity, const double* grid, const double* values, double* out,
+                            bool forceLinear)
+{
+    const int n = intensity.GetLastIndex();
+    const int direction = GetArrayDirection(values, n + 1);
+    if (direction != 0 && !forceLinear) {
+        if (out != values) std::copy_n(values, n + 1, out);
+        return direction;
+    }
+    const int top = intensity.GetMaxIndex();
+    const double anchor = values[top];
+    const std::span<const double> x(grid, n + 1);
+    const std::vector<double> given(values, values + n + 1);
+    int order = forceLinear ? 1 : 2;
+    FitResult fit = PolynomialFit(x, given, order);
+    std::vector<double>& w = fit.fitted;
+    if (order == 2 && fit.status >= 0 && std::abs(fit.coef[2]) > 1e-20) {
+        const double vertex = -0.5 * fit.coef[1] / fit.coef[2];
+        const double low = std::min(grid[0], grid[n]), high = std::max(grid[0], grid[n]);
+        if (vertex >= low && vertex <= high) {
+            int k1 = -1;
+            for (int k = 0; k < n && k1 < 0; ++k)
+                if ((grid[k] <= vertex && vertex <= grid[k + 1]) || (grid[k] >= vertex && vertex >= grid[k + 1])) k1 = k;
+            const int k2 = k1 + 1;
+            const int side = k1 < 0 ? 0 : k1 >= top ? -1 : k2 <= top ? 1 : 0;
+            if (side == 0)
+                order = 1;
+            else {
+                double step = std::max(std::abs(w[k1] - w[k2]) / 2, 1e-5);
+                if (side < 0 && k1 > 0) step = std::max(step, std::abs(w[k1] - w[k1 - 1]) / 2);
+                if (side > 0 && k2 < n) step = std::max(step, std::abs(w[k2] - w[k2 + 1]) / 2);
+                if (fit.coef[2] > 0) step = -step;
+                if (side > 0)
+                    for (int k = k2 - 1; k >= 0; --k) w[k] = w[k + 1] + step;
+                else
+                    for (int k = k1 + 1; k <= n; ++k) w[k] = w[k - 1] + step;
+            }
+        }
+    }
+    if (order == 1 && fit.coef.size() != 2) fit = PolynomialFit(x, given, 1);
+    if (fit.status < 0) {
+        std::copy(given.begin(), given.end(), out);
+        return direction;
+    }
+    if (order == 1 && std::abs(fit.coef[0]) > 1e-15 && std::abs(fit.coef[1]) > 1e-15) {
+        const double ratio = std::abs(fit.coef[1] / fit.coef[0]);
+        if (ratio < 1e-4)
+            for (int k = 0; k <= n; ++k) fit.fitted[k] = fit.coef[1] * (1e-4 / ratio) * grid[k] + fit.coef[0];
+    }
+    const double shift = fit.fitted[top] - anchor;
+    for (int k = 0; k <= n; ++k) out[k] = fit.fitted[k] - shift;
+    return direction;
+}
+
+// ---- turned and shifted axes
+
+void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
+{
+    const BLOCK& previous = *block.GetPrevEnabled();
+    block.momentumIn = block.momentumOut = previous.momentumOut;
+    block.momentumWidth = previous.momentumWidth;
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block.planes[plane];
+        const BLOCK_Component& source = previous.planes[swapPlanes ? 1 - plane : plane];
+        here.positionIn = here.positionOut = source.positionOut;
+        here.angle = source.angle;
+        here.positionWidth_mm = source.positionWidth_mm;
+        here.angleWidth_mrad = source.angleWidth_mrad;
+        here.range = source.range;
+    }
+    Set().SetArgument(e4P, true);
+}
+
+// Quarter turns exchange the planes. The spot at the target stays as it is: the matrices from there to all later blocks
+// contain the turn. Any other angle enters through these matrices alone.
+void Walk::TransformRotateBlock(BLOCK& block)
+{
+    const double angle = static_cast<BLOCK_Rotate&>(block).GetAngle();
+    const bool swapPlanes = std::abs(angle) == 90;
+    const bool mirror[2] = {angle == -90 || angle == 180, angle == 90 || angle == 180};
+    CopyFromPrevious(block, swapPlanes);
+    distrFour& set = Set();
+    if (swapPlanes) {
+        const int pairs[4][2] = {{e4X, e4Y}, {e4AX, e4AY}, {e4dXu, e4dYu}, {e4dXd, e4dYd}};
+        for (const auto& pair : pairs) std::swap(set[pair[0]], set[pair[1]]);
+        // What was the other plane of an angle is now its own.
+        BLOCK_Cible_Component& x = Initial(0);
+        BLOCK_Cible_Component& y = Initial(1);
+        std::swap(x.gateA, y.gateAi);
+        std::swap(x.gateAi, y.gateA);
+        std::swap(x.gateAX, y.gateAXi);
+        std::swap(x.gateAXi, y.gateAX);
+        std::swap(x.gateAP, y.gateAP);
+    }
+    for (int plane = 0; plane < 2; ++plane) {
+        if (!mirror[plane]) continue;
+        BLOCK_Component& here = block.planes[plane];
+        BLOCK_Cible_Component& initial = Initial(plane);
+        for (distribution* shape : {&here.positionIn, &here.positionOut, &here.angle, &initial.gateA, &initial.gateAi,
+                                    &initial.gateAX, &initial.gateAXi, &initial.gateAP})
+            shape->ScaleAxis(-1, true);
+        const int components[4] = {plane == 0 ? e4X : e4Y, plane == 0 ? e4AX : e4AY, plane == 0 ? e4dXd : e4dYd,
+                                   plane == 0 ? e4dXu : e4dYu};
+        for (int k : components) set[k].MultiplyValues(-1);
+    }
+}
+
+void Walk::TransformShiftBlock(BLOCK& block)
+{
+    const BEAM& shift = static_cast<BLOCK_Shift&>(block).shift;
+    CopyFromPrevious(block, false);
+    distrFour& set = Set();
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block.planes[plane];
+        if (const double d_mm = -shift[2 * plane]; d_mm != 0) {
+            here.positionIn.ShiftAxis(d_mm);
+            here.positionOut.ShiftAxis(d_mm);
+            set[plane == 0 ? e4X : e4Y].AddConstant(d_mm);
+        }
+        if (const double d_mrad = -shift[2 * plane + 1]; d_mrad != 0) {
+            here.angle.ShiftAxis(d_mrad);
+            if (wide)
+                kinematics.GetComponent(plane).ShiftAxis(d_mrad);
+            else {
+                set[plane == 0 ? e4AX : e4AY].AddConstant(d_mrad);
+                Initial(plane).gateA.ShiftAxis(d_mrad);
+            }
+        }
+    }
+}

@@ -1,0 +1,501 @@
+#include "transport/productiontarget.h"
+
+#include "beamline/block_compound.h"
+#include "nucdata/fits.h"
+#include "nucdata/isotopemap.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/momentumconversion.h"
+#include "nucdata/proj.h"
+#include "numerics/numericutilities.h"
+#include "numerics/random.h"
+#include "platform/novalue.h"
+#include "platform/options.h"
+#include "reactions/epax.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/fragmentwidth.h"
+#include "transport/convolve.h"
+#include "transport/temporarily.h"
+#include "transport/transmission.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+Trans2block::Trans2block(bool full)
+{
+    const SecTargetOptions& o = Settings().secTarget;
+    const bool hasSlot[SlotCount] = {full || o.method != 1, full || o.method != 1, o.method == 0 || (full && o.method == 1),
+                                     o.method == 0 || (full && o.method == 1), o.method != 2};
+    for (int slot = 0; slot < SlotCount; ++slot)
+        if (hasSlot[slot]) slots[slot].emplace(0, 1, o.NP2);
+    if (o.method == 2) set.emplace(DistrFourCount, 2);
+}
+
+int Trans2block::StoreSlot(const distribution& shape, int slot)
+{
+    if (slot < 0 || slot >= SlotCount) return -1;
+    if (slots[slot]) slots[slot]->CopyNonZeroPart(shape, true, LinearMethod, false);
+    distribution copy = shape;
+    distribution::Summary summary;
+    copy.GetSummary(summary);
+    statistics[slot] = {summary.mean, summary.sigma, summary.first, summary.last};
+    if (slot == XAngle && statistics[slot].high > 1e10) statistics[slot].high = 1000;
+    return 1;
+}
+
+bool P2calc::operator==(const P2calc& other) const
+{
+    if (!IsSameNucleus(other) || mechanism != other.mechanism) return false;
+    for (int i = 0; i < sectionCount; ++i)
+        if (GetCharge(i) != other.GetCharge(i)) return false;
+    return true;
+}
+
+P2calc* P2calcArray::Find(const P2calc& parent)
+{
+    const auto found = std::find(begin(), end(), parent);
+    return found == end() ? nullptr : &*found;
+}
+
+// ---- lists
+
+D2calc* FindD2calcForNucleus(D2calcArray& list, const Celement& nucleus)
+{
+    const auto found = std::ranges::find_if(list, [&](const D2calc& d) { return d.IsSameNucleus(nucleus); });
+    return found == list.end() ? nullptr : &*found;
+}
+
+double SumP2calcRates(const P2calcArray& list, bool all)
+{
+    double sum = 0;
+    for (const P2calc& parent : list)
+        if (all || parent.productCount != 0) sum += parent.rate_pps;
+    return sum;
+}
+
+double SumD2calcList(D2calcArray& list)
+{
+    double sum = 0;
+    for (D2calc& product : list) sum += product.SumRate();
+    return sum;
+}
+
+int CountD2calcList(const D2calcArray& list)
+{
+    return std::accumulate(list.begin(), list.end(), 0, [](int n, const D2calc& d) { return n + d.GetCount(); });
+}
+
+int CountLinksOfParent(const D2calcArray& list, const Creglage& parent, bool withChargeStates, int mechanism)
+{
+    int count = 0;
+    for (const D2calc& product : list)
+        for (const P2D& link : product.links)
+            count += withChargeStates ? link.parent->IsSame(parent) && (mechanism < 0 || link.parent->mechanism == mechanism)
+                                      : link.parent->IsSameNucleus(parent);
+    return count;
+}
+
+const P2calc* FindD2calcEntry(const D2calcArray& list, const Celement& parent, int mechanism)
+{
+    for (const D2calc& product : list)
+        for (const P2D& link : product.links)
+            if (link.parent->IsSameNucleus(parent) && (mechanism < 0 || link.parent->mechanism == mechanism))
+                return link.parent;
+    return nullptr;
+}
+
+// ---- totals of a product
+
+const P2D* D2calc::GetStrongestLink() const
+{
+    const auto strongest = std::ranges::max_element(links, {}, &P2D::rate_pps);
+    return strongest == links.end() ? nullptr : &*strongest;
+}
+
+double D2calc::SumRate()
+{
+    rate_pps = crossSection_mb = 0;
+    for (const P2D& link : links) {
+        rate_pps += link.rate_pps;
+        crossSection_mb += link.rate_pps * link.crossSection_mb;
+    }
+    if (rate_pps > 0) crossSection_mb /= rate_pps;
+    return rate_pps;
+}
+
+double D2calc::ComputeTotal(bool withMatrix)
+{
+    const int method = Settings().secTarget.method;
+    if (withMatrix) matrix.reset();
+    energy_MeVu = energyWidth_MeVu = width_mm[0] = width_mm[1] = 0;
+    if (SumRate() <= 0) return rate_pps;
+    if (method == 2) MergeSets(withMatrix);
+
+    for (int slot = 0; slot < Trans2block::SlotCount; ++slot) {
+        Trans2block::Statistics& total = transfer.statistics[slot];
+        double mean = 0, variance = 0, between = 0, low = 1e50, high = -1e50;
+        for (const P2D& link : links) {
+            const Trans2block::Statistics& s = link.transfer.statistics[slot];
+            mean += link.rate_pps * s.mean / rate_pps;
+            variance += link.rate_pps * s.width * s.width / rate_pps;
+            low = std::min(low, s.low);
+            high = std::max(high, s.high);
+        }
+        for (const P2D& link : links)
+            between += link.rate_pps * Sqr(link.transfer.statistics[slot].mean - mean) / rate_pps;
+        total = {mean, std::sqrt(variance + between), low, high};
+    }
+    if (method == 0) {
+        std::vector<const distribution*> parts(links.size());
+        std::vector<double> weights(links.size());
+        for (int slot = 0; slot < Trans2block::SlotCount; ++slot) {
+            for (size_t i = 0; i < links.size(); ++i) {
+                parts[i] = &*links[i].transfer.slots[slot];
+                weights[i] = links[i].rate_pps;
+            }
+            distribution& sum = *transfer.slots[slot];
+            sum.SumOf(static_cast<int>(parts.size()), parts.data(), LinearMethod, false, weights.data(), 2);
+            transfer.statistics[slot] = {sum.GetMean(), sum.GetSigma(), sum.GetLowEdge(), sum.GetHighEdge()};
+        }
+    }
+    energy_MeVu = transfer.statistics[Trans2block::Energy].mean;
+    energyWidth_MeVu = transfer.statistics[Trans2block::Energy].width;
+    if (const P2D* strongest = GetStrongestLink())
+        for (int plane = 0; plane < 2; ++plane) width_mm[plane] = strongest->parent->width_mm[plane];
+    return rate_pps;
+}
+
+// Replaces a component by its straight line. The residuals are what the line leaves out.
+static void FitLine(distribution2& component, std::vector<double>* residuals = nullptr)
+{
+    const int n = component.GetLastIndex();
+    std::vector<double> x, y;
+    for (int i = 1; i < n; ++i) {
+        x.push_back(component.GetXAt(i));
+        y.push_back(component.GetValueAt(i));
+    }
+    const FitResult line = PolynomialFit(x, y, 1);
+    if (line.status < 0) return;
+    double slope = line.coef[1];
+    const double least = std::abs(line.coef[0]) * 1e-6;
+    if (std::abs(line.coef[0]) > 1e-15 && std::abs(slope) < least) slope = std::copysign(least, slope);
+    if (residuals) residuals->resize(n + 1);
+    for (int i = 0; i <= n; ++i) {
+        const double fitted = line.coef[0] + slope * component.GetXAt(i);
+        if (residuals) (*residuals)[i] = component.GetValueAt(i) - fitted;
+        component.SetBin(i, fitted);
+    }
+}
+
+// All ways in which the product is made together: at every position the energies of all of them.
+void D2calc::MergeSets(bool withMatrix)
+{
+    if (links.empty() || !links[0].transfer.set || !transfer.set) return;
+    distrFour& sum = *transfer.set;
+    const int argument = links[0].transfer.set->GetArgumentIndex();
+    const int across = argument == e4X ? e4Y : e4X;
+    sum.SetArgumentIndex(argument);
+    sum.SetNucleus(*this);
+
+    double low = 1e50, high = -1e50;
+    for (const P2D& link : links) {
+        const distribution2& axis = (*link.transfer.set)[argument];
+        low = std::min(low, axis.GetLowEdge());
+        high = std::max(high, axis.GetHighEdge());
+    }
+    for (int slot : {Trans2block::XAngle, Trans2block::YAngle}) {
+        std::vector<const distribution*> parts;
+        std::vector<double> weights;
+        for (const P2D& link : links) {
+            parts.push_back(&*link.transfer.slots[slot]);
+            weights.push_back(link.rate_pps);
+        }
+        transfer.slots[slot]->SumOf(static_cast<int>(parts.size()), parts.data(), LinearMethod, false, weights.data(), 2);
+    }
+    sum[argument].SetLimits(low, std::max(high, low + 1e-6));
+    sum.MapToArgument();
+    sum.ClearAll();
+    sum.ResetArgument();
+
+    const int n = sum[e4I].GetLastIndex();
+    std::vector<distribution> bands;
+    double lowest = 1e50, highest = 0;
+    for (int j = 0; j <= n; ++j) {
+        const double at = sum[argument].GetXAt(j);
+        struct Group {
+            double ions, energy, down, up, position;
+        };
+        std::vector<Group> groups;
+        double ions = 0, bottom = 1e50, top = 0, position = 0;
+        for (const P2D& link : links) {
+            const distrFour& set = *link.transfer.set;
+            const auto value = [&](int k) { return set[k].Interpolate(at); };
+            const Group g{value(e4I) * link.rate_pps / rate_pps, value(e4E), std::abs(value(e4Ed)), std::abs(value(e4Eu)),
+                          value(across)};
+            if (!(g.ions > 0 && g.energy > 0)) continue;
+            groups.push_back(g);
+            ions += g.ions;
+            position += g.ions * g.position;
+            bottom = std::min(bottom, std::max(g.energy - 2 * g.down, 0.0));
+            top = std::max(top, g.energy + 2 * g.up);
+        }
+        distribution band(std::min(bottom, top), std::max(top, bottom == 1e50 ? 1e-3 : bottom + 1e-3),
+                          Settings().secTarget.NP2);
+        for (const Group& g : groups) {
+            distribution gauss(0, 1, Settings().secTarget.NP2);
+            const double down = std::max(g.down, 1e-4), up = std::max(g.up, 1e-4);
+            gauss.FillAsymGaussNormalized(std::max(-3 * down, -g.energy), 3 * up, g.energy, down, up, true);
+            gauss.NormalizeIntegral(g.ions);
+            for (int i = 0; i <= band.GetLastIndex(); ++i) band.AddClamped(i, gauss.Value(band.GetBinX(i)));
+        }
+        if (ions > 0) {
+            sum[e4I].SetValueAt(j, ions);
+            sum[e4E].SetBin(j, band.GetMean());
+            sum[e4Ed].SetBin(j, band.GetSigma());
+            sum[e4Eu].SetBin(j, band.GetSigma());
+            sum[across].SetBin(j, position / ions);
+            lowest = std::min(lowest, bottom);
+            highest = std::max(highest, top);
+        }
+        bands.push_back(std::move(band));
+    }
+    if (withMatrix && highest > lowest) {
+        auto cells = std::make_shared<D2matrix>(n, low, high, lowest, highest);
+        for (int i = 0; i <= n; ++i)
+            for (int j = 0; j <= n; ++j) (*cells)(i, j) = std::max(bands[i].Value(cells->yAxis.GetBinX(j)), 0.0);
+        cells->NormalizeTo(rate_pps);
+        matrix = std::move(cells);
+    }
+
+    std::vector<double> residuals;
+    FitLine(sum[across]);
+    FitLine(sum[e4E], &residuals);
+    for (int j = 0; j <= n && !residuals.empty(); ++j) sum[residuals[j] < 0 ? e4Ed : e4Eu].AddAt(j, std::abs(residuals[j]));
+    FitLine(sum[e4Ed]);
+    FitLine(sum[e4Eu]);
+    sum.CombineComponent1(true);
+}
+
+// ---- position and energy against each other
+
+D2matrix::D2matrix(int count, double xLow, double xHigh, double yLow, double yHigh)
+    : n(std::max(count, 1)), cells((n + 1) * (n + 1), 0), xAxis(xLow, xHigh, n), yAxis(yLow, yHigh, n)
+{
+}
+
+void D2matrix::NormalizeTo(double total)
+{
+    const double sum = std::accumulate(cells.begin(), cells.end(), 0.0);
+    if (total > 0 && sum > 0)
+        for (double& cell : cells) cell *= total / sum;
+}
+
+// Running sum, for drawing.
+static std::vector<double> Accumulate(const double* values, size_t count)
+{
+    std::vector<double> sums(count);
+    std::partial_sum(values, values + count, sums.begin());
+    return sums;
+}
+
+static size_t Draw(const std::vector<double>& sums)
+{
+    const double u = RandomUniform() * sums.back();
+    return std::min<size_t>(std::upper_bound(sums.begin(), sums.end(), u) - sums.begin(), sums.size() - 1);
+}
+
+D2matrix_MC::D2matrix_MC(const D2calc& product)
+    : matrix(product.matrix), cumulative(Accumulate(matrix->cells.data(), matrix->cells.size())),
+      shapes{distribution(0, 1, 1), distribution(0, 1, 1), distribution(0, 1, 1), distribution(0, 1, 1)},
+      positionIsY(product.transfer.set && product.transfer.set->GetArgumentIndex() == e4Y),
+      width_mm{product.width_mm[0], product.width_mm[1]}
+{
+    for (int slot = 0; slot < 4; ++slot) {
+        if (product.transfer.slots[slot])
+            shapes[slot] = *product.transfer.slots[slot];
+        else if (product.transfer.set) {    // intensity by position
+            const distrFour& set = *product.transfer.set;
+            const distribution2& intensity = set[e4I];
+            const distribution2& position = set[slot == Trans2block::XPosition ? e4X : e4Y];
+            distribution2 byPosition = intensity;
+            byPosition.SetXArray(position.GetValues());
+            byPosition.SortByX();
+            shapes[slot] = distribution(byPosition.GetMinX(), byPosition.GetMaxX(), intensity.GetLastIndex());
+            for (int i = 0; i <= shapes[slot].GetLastIndex(); ++i)
+                shapes[slot].SetValueAt(i, byPosition.Interpolate(shapes[slot].GetBinX(i)));
+        }
+        sums[slot] = Accumulate(shapes[slot].GetValues(), shapes[slot].GetLastIndex() + 1);
+    }
+}
+
+D2matrix_MC::Ray D2matrix_MC::Sample() const
+{
+    const size_t cell = Draw(cumulative);
+    const int ix = static_cast<int>(cell) % (matrix->n + 1), iy = static_cast<int>(cell) / (matrix->n + 1);
+    constexpr double InCell = 0.4244482173174873 * 2;    // a bin as a Gaussian
+    const auto within = [](const distribution& axis, int i) {
+        return RandomGauss(axis.GetBinX(i), InCell * std::abs(axis.GetBinWidth()));
+    };
+    const auto draw = [&](int slot) {
+        const distribution& shape = shapes[slot];
+        return shape.GetBinX(static_cast<int>(Draw(sums[slot]))) + (RandomUniform() - 0.5) * shape.GetBinWidth();
+    };
+    const double along = within(matrix->xAxis, ix);
+    const int other = positionIsY ? Trans2block::XPosition : Trans2block::YPosition;
+    const double across = RandomGauss(draw(other), width_mm[positionIsY ? 0 : 1]);
+    return {positionIsY ? across : along, positionIsY ? along : across, draw(Trans2block::XAngle), draw(Trans2block::YAngle),
+            std::max(within(matrix->yAxis, iy), 0.0)};
+}
+
+// ---- products of a parent
+
+void ResetSecondaryProductRange()
+{
+    FragmentRect& range = Settings().secTarget.daughters;
+    range.z0 = 1;
+    range.z1 = Projectile().GetZ();
+    range.n0 = 0;
+    range.n1 = Projectile().GetN();
+}
+
+// Angles of a product: the first one (mrad) at which the density has fallen to a fraction of its maximum.
+static double FindAngle(double mass, double longitudinal, double transverse, double energy_MeV, double fraction, int step)
+{
+    double maximum = 0;
+    for (int angle = 10; angle <= 4000; angle += step) {
+        const double f = CalcAngularAcceptanceFactor(mass, longitudinal, transverse, energy_MeV, angle * 0.001);
+        if (f < fraction * maximum) return angle;
+        maximum = std::max(maximum, f);
+    }
+    return 4000;
+}
+
+int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compound_CS& block)
+{
+    OptionRecord& o = Options();
+    const SecTargetOptions& settings = Settings().secTarget;
+    const Temporarily<int> velocity(o.velocityMethod, o.velocityMethod == 3 || o.velocityMethod == 4 ? 1 : o.velocityMethod);
+    const Temporarily<int> width(o.widthMethod, o.widthMethod == 3 ? 0 : o.widthMethod);
+    const Temporarily<int> mechanism(o.mechanism, Mechanism::Fragmentation);
+    const Temporarily<Cproj> beam(Projectile(), [&] {    // the parent is the beam here
+        Cproj secondary = Projectile();
+        secondary.SetNucleus(parent);
+        secondary.energy_MeVu = parent.energyIn_MeVu;
+        return secondary;
+    }());
+    const Compound& material = block.material;
+    const double atoms = material.GetAtomsPerMillibarn(), thickness = material.GetEntry3();
+    const double Ein = parent.energyIn_MeVu;
+    EPAX& crossSections = CrossSections();
+
+    int stored = 0;
+    for (int Z = parent.GetZ(); Z >= 1; --Z)
+        for (int N = parent.GetN(); N >= 0; --N) {
+            if (!settings.daughters.Contains(Z, N) || GetIsotopeCodeZN(Z, N) <= 0) continue;
+            const Celement product(Z, N);
+            if (product.IsSameNucleus(parent)) continue;
+            double sigma = crossSections.CrossSectionForProjectile(product, parent, material);
+            double rate = parent.rate_pps * sigma * atoms;
+            if (!(rate > settings.threshold)) continue;
+
+            // Energies of a product made at the entrance, in the middle and at the exit.
+            const auto made = [&](double E) {
+                return E > 0 ? ScaleEnergyByVelocity(E, FragmentVelocityRatio(parent, product, E, o.velocityMethod, true, material)) : 0;
+            };
+            const auto after = [&](const Celement& ion, double E, double t) { return GetEnergyAfterLayerSigned(ion, E, material, t); };
+            const double Ea = after(product, made(Ein), thickness), Eb = made(after(parent, Ein, thickness));
+            double energy = (Ea + Eb) / 2;
+            const double parentAtMiddle = after(parent, Ein, thickness / 2), atMiddle = made(parentAtMiddle);
+
+            double reactionWidth = 0;
+            const double totalWidth = FragmentMomentumWidthTotal(product, false, &reactionWidth);
+            reactionWidth *= GammaFromEnergy(atMiddle);
+            const double byReaction = EnergyFromMomentum(product, MomentumFromEnergy(product, atMiddle) + totalWidth) - atMiddle;
+            const bool reaches = parentAtMiddle > 0;
+            const double ofParent = reaches ? GetEnergyStraggling(parent, Ein, material, thickness / 2) : 0;
+            const double ofProduct = reaches ? GetEnergyStraggling(product, parentAtMiddle, material, thickness / 2) : 0;
+            double spread = Hypot4(ofParent, ofProduct, byReaction, 0);
+
+            P2D link;
+            link.parent = &parent;
+            Trans2block& transfer = link.transfer;
+            double kept = 1;    // the part of the products that leaves the material
+            if (settings.method == 2 && parent.transfer.set) {
+                distrFour& set = *transfer.set;
+                set = *parent.transfer.set;
+                for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+                    const double E = set[e4E].GetValueAt(j);
+                    const double t = block.GetThicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j));
+                    double at[3] = {after(product, made(E), t), made(after(parent, E, t)),
+                                    after(product, made(after(parent, E, t / 2)), t / 2)};
+                    std::sort(at, at + 3);
+                    set[e4Ed].SetBin(j, Hypot4(spread, at[1] - at[0], set[e4Ed].GetValueAt(j), 0));
+                    set[e4Eu].SetBin(j, Hypot4(spread, at[2] - at[1], set[e4Eu].GetValueAt(j), 0));
+                    set[e4E].SetBin(j, at[1]);
+                    if (at[1] <= 0) set[e4I].SetValueAt(j, 0);
+                }
+                set.SetNucleus(product);
+                const double all = (*parent.transfer.set)[e4I].GetIntegral();
+                kept = all > 0 ? std::min(1.0, set[e4I].GetIntegral() / all) : 0;
+            } else if (settings.method == 0) {
+                distribution strag(-1, 1, settings.NP2), loss(-1, 1, settings.NP2);
+                strag.FillGauss(-3 * spread, 3 * spread, 0, std::max(spread, 1e-6));
+                loss.FillRectangleSharp(std::max(std::abs(Eb - Ea), 1e-6), energy - Ein);
+                distribution arriving = *parent.transfer.slots[Trans2block::Energy];
+                distribution& energies = *transfer.slots[Trans2block::Energy];
+                Convolve(energies, {&arriving, &loss, &strag}, SplineMethod);
+                double maxValue, maxPosition;
+                energies.GetPositivePartStats(kept, energy, spread, maxValue, maxPosition);
+                if (kept < 1 && energies.GetHighEdge() > 0.001) energies.RestrictRange(0.001, energies.GetHighEdge());
+                transfer.slots[Trans2block::XPosition] = parent.transfer.slots[Trans2block::XPosition];
+                transfer.slots[Trans2block::YPosition] = parent.transfer.slots[Trans2block::YPosition];
+            } else {
+                spread = Hypot4(spread, parent.energyInSpread_MeVu, 0.425531914893617 * std::abs(Eb - Ea), 0);
+                if (!(energy > 0)) continue;
+            }
+            if (!(kept > 0)) continue;
+            rate *= kept;
+            sigma *= kept;
+            if (kept < 1 && !(rate > settings.threshold)) continue;
+
+            using Slot = Trans2block::Slot;
+            transfer.statistics[Slot::Energy] = {energy, spread, std::max(std::min(Ea, Eb) - parent.energyInSpread_MeVu, 0.0),
+                                                 std::max(Ea, Eb) + parent.energyInSpread_MeVu};
+            for (int slot : {Slot::XPosition, Slot::YPosition}) transfer.statistics[slot] = parent.transfer.statistics[slot];
+
+            // Angles: the reaction and the scattering on the way.
+            const double scattering = std::max(0.001, Hypot4(GetAngularStraggling(parent, Ein, material, thickness / 2),
+                                                             GetAngularStraggling(product, std::max(parentAtMiddle, 0.5), material, thickness / 2), 0, 0));
+            const double mass = product.GetNuclearMass(), T = mass * std::max(parentAtMiddle, 1e-3);
+            const double longitudinal = Sqr(reactionWidth), transverse = Sqr(totalWidth);
+            if (settings.method != 1) {
+                const double range = FindAngle(mass, longitudinal, transverse, T, 0.002, 10);
+                distribution reaction(-range, range, settings.NP2), strag(-1, 1, settings.NP2);
+                for (int i = 0; i <= reaction.GetLastIndex(); ++i)
+                    reaction.SetValueAt(i, CalcAngularAcceptanceFactor(mass, longitudinal, transverse, T, reaction.GetBinX(i) * 0.001));
+                strag.FillGauss(-3 * scattering, 3 * scattering, 0, scattering);
+                for (int slot : {Slot::XAngle, Slot::YAngle}) {
+                    distribution before = *parent.transfer.slots[slot];
+                    Convolve(*transfer.slots[slot], {&before, &reaction, &strag}, SplineMethod);
+                }
+            }
+            const double angleWidth = std::hypot(scattering, FindAngle(mass, longitudinal, transverse, T, 0.5, 2));
+            for (int slot : {Slot::XAngle, Slot::YAngle}) {
+                Trans2block::Statistics s = parent.transfer.statistics[slot];
+                s = {s.mean, std::hypot(s.width, angleWidth), s.low - angleWidth, std::min(s.high, 1000.0) + angleWidth};
+                transfer.statistics[slot] = s;
+            }
+
+            link.rate_pps = rate;
+            link.crossSection_mb = sigma;
+            link.energy_MeVu = energy;
+            link.energyWidth_MeVu = spread;
+            D2calc* all = FindD2calcForNucleus(list, product);
+            if (!all) all = &list.Add(D2calc(product));
+            all->links.push_back(std::move(link));
+            ++stored;
+        }
+    return stored;
+}

@@ -1,0 +1,249 @@
+#include "transport/registry.h"
+
+#include "beamline/block_compound.h"
+#include "beamline/lineoptics.h"
+#include "evaporation/fissioncompare.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+
+
+#include <algorithm>
+#include <numeric>
+
+NucleusRegistry& CalculatedNuclei()
+{
+    static NucleusRegistry registry;
+    return registry;
+}
+
+void ClearCalculatedNuclei()
+{
+    NucleusRegistry& all = CalculatedNuclei();
+    all.nuclei.clear();
+    all.rateSum = 0;
+    if (all.keepIsomersOnClear) return;
+    all.isomers.Clear();
+    for (ProductionTarget& target : all.productionTargets) target.Clear();
+}
+
+void AddCalculatedNucleus(const Ccalc& record)
+{
+    NucleusRegistry& all = CalculatedNuclei();
+    const int mechanism = Options().mechanism;
+    int i = FindCalculatedNucleus(record, MatchKind::SameCombination, mechanism);
+    if (i < 0) {
+        if (all.nuclei.size() >= NucleusRegistry::MaxNuclei) return;
+        Options().dumpDistributions = 0;    // the dump of intermediate distributions covers one nucleus
+        all.nuclei.push_back(record);
+        all.rateSum += record.Get(ColRate);
+        i = all.GetLastIndex();
+    }
+    Ccalc& entry = all.nuclei[i];
+    entry.SetMechanism(mechanism);
+    for (int column = ColTotalTransmission; column < entry.GetColumnCount(); ++column)
+        if (const double value = entry.Get(column); value >= 0.999 && value < 1.0001) entry.Put(column, 1);
+}
+
+int RemoveCalculatedNucleus(const Celement& nucleus)
+{
+    NucleusRegistry& all = CalculatedNuclei();
+    all.rateSum = 0;
+    int removed = 0;
+    for (size_t i = 0; i < all.nuclei.size();) {
+        if (all.nuclei[i].IsSameNucleus(nucleus)) {
+            if (i + 1 < all.nuclei.size()) all.nuclei[i] = std::move(all.nuclei.back());
+            all.nuclei.pop_back();
+            ++removed;
+        } else
+            all.rateSum += all.nuclei[i++].Get(ColRate);
+    }
+    return removed;
+}
+
+static bool Matches(const Ccalc& entry, const Creglage& probe, MatchKind kind, int mechanism)
+{
+    switch (kind) {
+        case MatchKind::SameNucleus: return entry.IsSameNucleus(probe);
+        case MatchKind::SameSetting: return entry.IsSame(probe);
+        case MatchKind::SameMechanism: return entry.MatchesMechanism(probe, mechanism);
+        case MatchKind::SameCombination: return entry.MatchesChargeStates(probe, mechanism);
+        default: return false;
+    }
+}
+
+int FindCalculatedNucleus(const Creglage& probe, MatchKind kind, int mechanism)
+{
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    int best = -1;
+    for (int i = 0; i < static_cast<int>(nuclei.size()); ++i) {
+        if (!nuclei[i].IsSameNucleus(probe)) continue;
+        if (kind == MatchKind::HighestRate) {
+            if (best < 0 || nuclei[i].Get(ColRate) > nuclei[best].Get(ColRate)) best = i;
+        } else if (Matches(nuclei[i], probe, kind, mechanism))
+            return i;
+    }
+    return best;
+}
+
+int FindCalculatedElement(const Celement& nucleus)
+{
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    const auto found = std::ranges::find_if(nuclei, [&](const Ccalc& entry) { return entry.IsSameNucleus(nucleus); });
+    return found == nuclei.end() ? -1 : static_cast<int>(found - nuclei.begin());
+}
+
+int FindCalculatedVariant(const Creglage& probe, MatchKind kind, int mechanism)
+{
+    if (kind != MatchKind::SameSetting && kind != MatchKind::SameMechanism) return -1;
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    for (int i = 0; i < static_cast<int>(nuclei.size()); ++i)
+        if (nuclei[i].IsSameNucleus(probe) && !Matches(nuclei[i], probe, kind, mechanism)) return i;
+    return -1;
+}
+
+int CountCalculatedNuclei(const Creglage& probe, MatchKind kind, int mechanism)
+{
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    if (nuclei.empty()) return -1;
+    return static_cast<int>(
+        std::ranges::count_if(nuclei, [&](const Ccalc& entry) { return Matches(entry, probe, kind, mechanism); }));
+}
+
+void ClearPreviousArea() { CalculatedNuclei().previousArea.clear(); }
+
+void AddPreviousAreaNucleus(const Ccalc& record)
+{
+    std::vector<Ccalc>& area = CalculatedNuclei().previousArea;
+    if (area.size() < NucleusRegistry::MaxPreviousArea) area.push_back(record);
+}
+
+void SaveAsPreviousArea()
+{
+    ClearPreviousArea();
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) AddPreviousAreaNucleus(entry);
+}
+
+int RegisterIsomer(const Ccalc& record)
+{
+    const std::function<double()> flightTime_ns = [&] {
+        return CalcFlightTime(nullptr, record, Blocks().First(), FindEndOfLine());
+    };
+    return CalculatedNuclei().isomers.Register(record, record.Get(ColAllReactionsTotal), flightTime_ns);
+}
+
+int RebuildIsomerList()
+{
+    NucleusRegistry& all = CalculatedNuclei();
+    all.isomers.Clear();
+    for (const Ccalc& entry : all.nuclei) RegisterIsomer(entry);
+    return static_cast<int>(all.isomers.GetIsomers().size()) - 1;
+}
+
+int FindIsomer(const Celement& nucleus)
+{
+    const IsomerStore& isomers = CalculatedNuclei().isomers;
+    if (isomers.GetIsomers().empty()) return -1;
+    const int i = isomers.FindIsomer(nucleus);
+    return i < 0 ? -2 : i;
+}
+
+void SortCalculatedNuclei()
+{
+    const auto comesBefore = [](const Ccalc& a, const Ccalc& b) {
+        if (a.GetZ() != b.GetZ()) return a.GetZ() > b.GetZ();
+        if (a.GetN() != b.GetN()) return a.GetN() > b.GetN();
+        for (int i = 0; i < a.GetNumChargeStates(); ++i)
+            if (a.GetCharge(i) != b.GetCharge(i)) return a.GetCharge(i) > b.GetCharge(i);
+        return a.GetMechanism() > b.GetMechanism();
+    };
+    std::ranges::stable_sort(CalculatedNuclei().nuclei, comesBefore);
+}
+
+void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment)
+{
+    if (currentIsSettingFragment) CurrentNucleus().Assign(SettingFragment());
+    std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    if (nuclei.empty()) return;
+
+    struct Place {
+        int group;        // 0 setting fragment, 1 current nucleus, 2 all others by rate
+        double rate;
+        size_t index;
+    };
+    std::vector<Place> order(nuclei.size());
+    for (size_t i = 0; i < nuclei.size(); ++i) {
+        const Ccalc& entry = nuclei[i];
+        const bool isSetting = entry.IsSame(SettingFragment()) && entry.GetMechanism() == Options().mechanism;
+        const int group = isSetting ? 0 : entry.IsSameNucleus(CurrentNucleus()) ? 1 : 2;
+        order[i] = {group, group == 2 ? CalcRateAfterBlock(entry, block, true) : 0, i};
+    }
+    std::ranges::stable_sort(order, [](const Place& a, const Place& b) {
+        return a.group != b.group ? a.group < b.group : a.rate > b.rate;
+    });
+    std::vector<Ccalc> sorted;
+    sorted.reserve(nuclei.size());
+    for (const Place& place : order) sorted.push_back(std::move(nuclei[place.index]));
+    nuclei = std::move(sorted);
+}
+
+double CalcOverallTransmission(const Celement& nucleus, bool estimate)
+{
+    constexpr int Count = Mechanism::Isol;    // mechanisms 0 to 7
+    double production[Count] = {}, crossSection[Count] = {}, rate = 0;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
+        if (!entry.IsSameNucleus(nucleus) || entry.Get(ColTotalTransmission) < 1e-10) continue;
+        const int m = entry.GetMechanism();
+        if (m < 0 || m >= Count) continue;
+        rate = entry.Get(ColAllReactionsTotal);
+        if (production[m] > 0 || entry.Get(ColRate) <= 0) continue;
+        production[m] = entry.Get(ColRate) / entry.Get(ColTotalTransmission);
+        crossSection[m] = entry.Get(ColCrossSectionTarget);
+    }
+    double sum = std::accumulate(production, production + Count, 0.0);
+
+    if (estimate) {
+        const int low = Mechanism::AbrasionFissionLow;
+        const double knownProduction = production[low] + production[low + 1] + production[low + 2];
+        const double knownCrossSection = crossSection[low] + crossSection[low + 1] + crossSection[low + 2];
+        for (int region = 0; region < 3 && knownCrossSection > 0; ++region) {
+            const int mechanism = low + region;
+            if (production[mechanism] > 0 || !(Options().MechanismMask >> mechanism & 1)) continue;
+            const double sigma = FissionCrossSectionAbrasion(nucleus.GetA(), nucleus.GetZ(), region);
+            if (sigma > 0) sum += sigma * knownProduction / knownCrossSection;
+        }
+    }
+    return sum > 0 ? rate / sum * 100 : NoValue;
+}
+
+// Particles per second made in the target (or where a secondary beam is made), before any loss.
+static double ProductionRate(const Ccalc& record)
+{
+    const double beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
+    const int mechanism = record.GetMechanism();
+    if (record.GetFlag() || (record.IsBeam() && mechanism == 0)) return beam_pps;
+
+    const double sigma = record.Get(ColCrossSectionTarget);
+    if (mechanism >= MechanismSecondaryTarget) {
+        const BLOCK* block = FindChargeChangingBlock(mechanism - MechanismSecondaryTarget);
+        return block ? beam_pps * sigma * static_cast<const BLOCK_Compound*>(block)->material.GetAtomsPerMillibarn() : 0;
+    }
+    if (mechanism == Mechanism::Isol) return beam_pps * sigma;
+    return beam_pps * (Blocks().Target().material.GetAtomsPerMillibarn() * sigma +
+                       Blocks().Stripper().material.GetAtomsPerMillibarn() * record.Get(ColCrossSectionStripper));
+}
+
+double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include)
+{
+    double rate = ProductionRate(record);
+    for (BLOCK* b = Blocks().First(); b; b = b->GetNextActive()) {
+        if (b != block || include) rate *= record.GetOfBlock(*b, BlockColTransmission);
+        if (b == block) break;
+    }
+    return std::max(rate, 0.0);
+}
+
+double CalcImplantationRateInBlock(const Ccalc& record, const BLOCK* block)
+{
+    const double stopped = 1 - record.GetOfBlock(*block, BlockColUnstopped);
+    return CalcRateAfterBlock(record, block) * stopped * record.GetOfBlock(*block, BlockColUnreacted);
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "nucdata/isomer.h"
+#include "transport/calculatednucleus.h"
+#include "transport/productiontarget.h"
+
+// Everything calculated so far. The program has one; moving it puts all results aside.
+struct NucleusRegistry {
+    static constexpr int MaxNuclei = 40000;
+    static constexpr int MaxPreviousArea = 30000;
+
+    std::vector<Ccalc> nuclei;          // an entry for each nucleus, mechanism and combination of charge states
+    std::vector<Ccalc> previousArea;    // nuclei of an earlier calculation, to do them again
+    IsomerStore isomers;
+    double rateSum = 0;                 // pps, over all entries
+    bool keepIsomersOnClear = false;    // also keeps the production targets
+    std::array<ProductionTarget, 3> productionTargets;
+
+    int GetLastIndex() const { return static_cast<int>(nuclei.size()) - 1; }    // -1: empty
+    Ccalc& operator[](int i) { return nuclei[i]; }
+    const Ccalc& operator[](int i) const { return nuclei[i]; }
+};
+NucleusRegistry& CalculatedNuclei();
+
+enum class MatchKind {
+    SameNucleus = 0,
+    SameSetting = 1,        // nucleus, beam flag and all charges
+    SameMechanism = 2,      // nucleus and mechanism
+    SameCombination = 3,    // nucleus, charges and mechanism
+    HighestRate = 4         // the strongest entry of the nucleus
+};
+
+void ClearCalculatedNuclei();
+// Stores a copy; of a combination that is there already the first result stays. A full registry takes no more.
+void AddCalculatedNucleus(const Ccalc& record);
+int RemoveCalculatedNucleus(const Celement& nucleus);    // how many; the last entries fill the gaps
+
+// Index of the first match, -1 when there is none.
+int FindCalculatedNucleus(const Creglage& probe, MatchKind kind, int mechanism = 0);
+int FindCalculatedElement(const Celement& nucleus);
+// The first entry of the nucleus with another setting or mechanism.
+int FindCalculatedVariant(const Creglage& probe, MatchKind kind, int mechanism = 0);
+int CountCalculatedNuclei(const Creglage& probe, MatchKind kind, int mechanism = 0);    // -1 for an empty registry
+
+void ClearPreviousArea();
+void AddPreviousAreaNucleus(const Ccalc& record);
+void SaveAsPreviousArea();
+
+// Isomers of calculated nuclei. Their number, -1 for none.
+int RebuildIsomerList();
+int RegisterIsomer(const Ccalc& record);
+int FindIsomer(const Celement& nucleus);    // -1: not there
+
+// Descending by Z, N, charges and mechanism, as reports and documents want it.
+void SortCalculatedNuclei();
+// The setting fragment first, then the rest of the current nucleus, then all by their rate behind the block.
+void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment);
+
+// Transmission of a nucleus over all its mechanisms, in percent. With estimate the abrasion-fission regions that were not
+// calculated count by their cross sections. NoValue when nothing is known.
+double CalcOverallTransmission(const Celement& nucleus, bool estimate);
+
+// Rate (pps) on arrival at a block, or behind it. Never negative.
+double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include = false);
+double CalcImplantationRateInBlock(const Ccalc& record, const BLOCK* block);    // of ions stopped in a material

@@ -1,0 +1,464 @@
+#include "transport/report.h"
+
+#include "beamline/block_drift.h"
+#include "beamline/block_wedge.h"
+#include "beamline/block_wien.h"
+#include "beamline/block_d.h"
+#include "beamline/testrays.h"
+#include "nucdata/halflife.h"
+#include "nucdata/proj.h"
+#include "platform/files.h"
+#include "platform/options.h"
+#include "platform/user.h"
+#include "transport/registry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdarg>
+#include <ctime>
+
+namespace {
+
+const char* const ShortMechanism[TransportMechanismCount] = {"FA", "FR", "FF", "CF", "AL", "AM",
+                                                             "AH", "TB", "IS", "T1", "T2", "T3"};
+const char* const VelocityModelNames[6] = {"Constant", "Borrel", "Rami", "Convolution", "Two body", "Morrissey"};
+const char* const MomentumModelNames[4] = {"Goldhaber", "Morrissey", "Friedman", "Universal parameterization"};
+const char* const FriedmanModeNames[4] = {"Energy from Qg", "Excitation from dSurface", "Qg + dSurface", "Qg"};
+const char* const ConvolutionModeNames[3] = {"Qg", "dSurface", "Qg + dSurface"};
+const char* const DriftElementNames[4] = {"beam-line", "standard", "multipole", "e-quadrupole"};
+const char* const IntensityUnitNames[4] = {"enA", "pnA", "pps", "kW "};
+const char* YesNo(int value) { return value ? "Yes" : "No"; }
+
+class Report {
+public:
+    void Print(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    void Repeat(char c, int count) { text.append(std::max(count, 0), c); }
+    void Repeat(const char* piece, int count) { while (count-- > 0) text += piece; }
+    std::string text;
+};
+
+void Report::Print(const char* format, ...)
+{
+    char line[2000];
+    va_list arguments;
+    va_start(arguments, format);
+    const int length = std::vsnprintf(line, sizeof line, format, arguments);
+    va_end(arguments);
+    text.append(line, std::clamp<int>(length, 0, sizeof line - 1));
+}
+
+std::string Format(const char* format, ...) __attribute__((format(printf, 1, 2)));
+std::string Format(const char* format, ...)
+{
+    char line[400];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(line, sizeof line, format, arguments);
+    va_end(arguments);
+    return line;
+}
+
+std::string Padded(std::string text, size_t width)
+{
+    text.resize(std::max(width, text.size()), ' ');
+    return text;
+}
+
+// A text in a column of fixed width.
+std::string Cell(std::string text, size_t width)
+{
+    text.resize(width, ' ');
+    return text;
+}
+
+std::string Centred(const std::string& name, size_t width)
+{
+    if (name.size() >= width) return Cell(name.substr(0, width - 1), width);
+    return Cell(std::string((width - name.size()) / 2, ' ') + name, width);
+}
+
+const char Rule106[] =
+    "==========================================================================================================\n";
+const char Rule91[] = "===========================================================================================\n";
+const char Margin[] = "              ";
+
+// ---- set-up
+
+void PrintLayer(Report& report, const char* label, const Compound& layer)
+{
+    std::string line = Padded(label + (layer.GetEntry3() > 0 ? layer.BuildFormula() : std::string(" ")), 40);
+    line += Format("%-7g mg/cm2 (%-7g microns)", layer.GetThicknessInUnit(ThicknessUnit::MgCm2),
+                   layer.GetThicknessInUnit(ThicknessUnit::Micron));
+    line = Padded(line, 72 > line.size() ? 72 : line.size() + 1);
+    report.text += line + Format("angle=%.2f mrad\n", layer.GetAngle() * 17.453292519943297);
+}
+
+void PrintFragmentationModels(Report& report)
+{
+    const OptionRecord& o = Options();
+    const double surface = Settings().evaporation.Gamma_Surface;
+    const std::string velocity =
+        o.velocityMethod == 0 ? Format("%.3f", o.V0) : VelocityModelNames[std::clamp(o.velocityMethod, 0, 5)];
+    report.Print("\n         Mechanism : Vopt/Vbeam=%s       Momentum=%s", velocity.c_str(),
+                 MomentumModelNames[std::clamp(o.widthMethod, 0, 3)]);
+    if (o.velocityMethod == 1)
+        report.Print("\n                   : BindingEnergy=%.3f MeV    Shift of VV0 calc=%.4f", o.BindingEnergyVV0, o.ShiftVV0);
+    report.Print("\n                   : Velocity options - Exceed=%s  g=%.3f MeV/fm^2", YesNo(o.VelocityExceed), surface);
+    if (o.velocityMethod == 2) report.Print("  prefragment=%s", YesNo(o.Prefragment_Rami));
+    if (o.widthMethod <= 1)
+        report.Print("\n                   : Momentum options - %s=%s       %s=%s", "Coulomb energy", YesNo(o.sigmaCorr[0]),
+                     "Projectile mass", YesNo(o.sigmaCorr[1]));
+    report.Print("\n                   : Sigma0=%.1f  SigmaD=%.1f  SigmaM=%.1f Sigma0conv=%.1f MeV/c", o.Sigma0, o.SigmaD,
+                 o.SigmaM, o.SigmaConvol);
+    if (o.widthMethod == 2)
+        report.Print("\n                   : mode=%s   prefragment=%s   coulomb=%s", FriedmanModeNames[std::clamp(o.friedmanMode, 0, 3)],
+                     YesNo(o.Prefragment_Fri), YesNo(o.Coulomb_Friedman));
+    if (o.widthMethod == 3) {
+        const int mode = std::clamp(o.convolutionMode, 0, 2);
+        report.Print("\n                   : mode=%s     coef=%.4f     shift=%.4f", ConvolutionModeNames[mode], o.CoefConv[mode],
+                     o.ShiftConv[mode]);
+    } else
+        report.Print("\n                   : Asymmetry=%.3f %%", o.Asymmetry);
+}
+
+void PrintHeader(Report& report, const ReportTitle& title)
+{
+    const OptionRecord& o = Options();
+    const Cproj& beam = Projectile();
+    const std::time_t now = std::time(nullptr);
+    const std::tm t = *std::localtime(&now);
+    report.Print("                    KOVA++ calculations     %s\n\n", Format("Version %s", ProgramVersion).c_str());
+    report.text += "  File : " + title.file + " \nConfig : " + title.configuration + " \nOption : " + title.options + " \n";
+    report.Print("  Date : %d-%d-%d    Time : %2d:%02d:%02d \n", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec);
+    report.text += " Title : " + title.title + " \n\n";
+    report.Print("          Projectile : %s at %g MeV/u - Intensity : %g %.3s\n", beam.GetName(1).c_str(), beam.energy_MeVu,
+                 beam.GetIntensity(), IntensityUnitNames[static_cast<int>(beam.GetIntensityUnit())]);
+    PrintLayer(report, "          Target     : ", Blocks().Target().material);
+    if (Blocks().Stripper().GetThickness() > 0) PrintLayer(report, "          Stripper   : ", Blocks().Stripper().material);
+    report.Print("          Settings on: %s\n\n", SettingFragment().GetName(o.chargeStatesOn ? 4 : 0).c_str());
+    report.Print("            Reaction : %s\n", TransportMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
+    if (o.mechanism == Mechanism::Fragmentation) PrintFragmentationModels(report);
+    report.Print("\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n", o.crossSectionMethod,
+                 o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);
+    if (o.chargeStatesOn && o.chargeModel == 1)
+        report.Print("            Correction for charge state distribution - Width=%.3f   gZt=%.3f\n", o.G_LeonD, o.G_LeonA);
+    report.Print("                   : Secondary reactions=%s\n", o.SecondaryReactions ? "On" : "Off");
+}
+
+std::string DescribeBlock(BLOCK& block)
+{
+    switch (block.GetKind()) {
+        case BlockKind::Dipole: {
+            const auto& dipole = static_cast<BLOCK_D&>(block);
+            const double brho = dipole.GetBrho();
+            return Format("Brho=%.4f Tm   (B=%.4f T)", brho, dipole.radius_m > 0 ? brho / dipole.radius_m : 0);
+        }
+        case BlockKind::Wien: {
+            const auto& filter = static_cast<BLOCK_Wien&>(block);
+            return Format("E=%-6g kV/m     B=%-6g G", filter.field_kVm, filter.field_G);
+        }
+        case BlockKind::Drift:
+            return block.IsEmptyDrift() ? "slits" : DriftElementNames[static_cast<int>(static_cast<BLOCK_Drift&>(block).GetMode())];
+        default: break;
+    }
+    if (!block.IsMaterialBlock()) return "";
+    const Compound& layer = static_cast<BLOCK_Compound&>(block).material;
+    if (layer.GetThickness() == 0) return "";
+    std::string text = Padded(layer.BuildFormula(), 17) + Format("%-6g", layer.GetThickness());
+    text = Padded(text, 25) + layer.GetUnitName();
+    if (block.GetKind() == BlockKind::Wedge)
+        text = Padded(text, 33) + Format("Angle=%.1fmrad ", static_cast<BLOCK_Wedge&>(block).GetSlope());
+    return text;
+}
+
+void PrintBlocks(Report& report)
+{
+    report.text += "\n          Configuration : ";
+    for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled()) report.text += b->GetKindLetter();
+    report.Print("        Momentum Acceptance dp/p=%.2f%% ", CalcMomentumAcceptance());
+    report.text += std::string("\n\n") + Rule91 + "|     Block        |       Name      |            Principal characteristics               |\n" + Rule91;
+    for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled())
+        report.text += "|" + Cell(std::string(" ") + b->GetKindName(), 18) + "|" + Cell(" " + b->GetName(), 17) + "|" +
+                       Cell(DescribeBlock(*b), 52) + "|\n";
+    report.text += Rule91;
+}
+
+// ---- tables
+
+int Sections() { return Options().chargeStatesOn ? Options().chargeSectionCount : 0; }
+
+void PrintNucleus(Report& report, const Ccalc& entry)
+{
+    report.Print("|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
+    for (int i = 0; i < Sections(); ++i) report.Print("%3d|", entry.GetCharge(i));
+    report.Print("%.2s|", ShortMechanism[std::clamp(entry.GetMechanism(), 0, TransportMechanismCount - 1)]);
+}
+
+void PrintSectionTitles(Report& report)
+{
+    for (int i = 1; i <= Sections(); ++i) report.Print("Q%-2d|", i);
+}
+
+// Blocks that have a column each.
+template <class Choice>
+std::vector<BLOCK*> Columns(BLOCK* from, Choice wanted)
+{
+    std::vector<BLOCK*> blocks;
+    for (BLOCK* b = from; b; b = b->GetNextEnabled())
+        if (wanted(*b)) blocks.push_back(b);
+    return blocks;
+}
+
+class Progress {
+public:
+    Progress(RunMonitor* monitor, int steps) : monitor(monitor), steps(std::max(steps, 1)) {}
+    void Advance()
+    {
+        ++done;
+        if (monitor) monitor->Report(100.0 * done / steps, "Calculation results");
+    }
+
+private:
+    RunMonitor* monitor;
+    int steps, done = 0;
+};
+
+void PrintDistributionTable(Report& report, Progress& progress)
+{
+    const bool secondary = Options().SecondaryReactions != 0;
+    const BLOCK_Cible& target = Blocks().Target();
+    const std::vector<BLOCK*> blocks = Columns(Blocks().First(), [](BLOCK&) { return true; });
+    const int count = static_cast<int>(blocks.size());
+    const auto rule = [&] {
+        report.text += "==========";
+        report.Repeat("====", Sections());
+        if (secondary) report.text += "=========";
+        report.text += "===========================";
+        report.Repeat('=', 6 * count);
+        report.text += "=========\n";
+    };
+    report.text += "\n                       Transmission and Rate calculations\n\nCalculated by \"Distribution\" method\n\n";
+    rule();
+    report.text += "| A Z |";
+    PrintSectionTitles(report);
+    report.text += std::string("Re|  Rate  | Total* |   CS   |") + (secondary ? "SecReact|" : "");
+    for (BLOCK* b : blocks) report.text += Cell(b->GetName(), 5) + "|";
+    report.text += "  T 1/2 |\n|     |";
+    report.Repeat("   |", Sections());
+    report.text += std::string("  |  (pps) | Trans% |  (mb)  |") + (secondary ? "  coef. |" : "");
+    report.Repeat("trans|", count);
+    report.text += "   sec  |\n|-----|";
+    report.Repeat("---|", Sections());
+    report.text += std::string("--|--------|--------|--------|") + (secondary ? "--------|" : "");
+    report.Repeat("-----|", count);
+    report.text += "--------|\n";
+
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    const bool sums = Options().chargeStatesOn || (Options().mechanism >= Mechanism::AbrasionFissionLow &&
+                                                   Options().mechanism <= Mechanism::AbrasionFissionHigh);
+    for (size_t i = 0; i < nuclei.size(); ++i) {
+        const Ccalc& entry = nuclei[i];
+        PrintNucleus(report, entry);
+        const double gain = entry.GetOfBlock(target, BlockColSecondaryReactions), divisor = std::max(gain, 1.0);
+        report.Print("%8.2e|%8.2e|%8.2e|", entry.Get(ColRate), entry.Get(ColTotalTransmission) * 100 / divisor,
+                     entry.Get(ColCrossSectionTarget));
+        if (secondary) report.text += gain <= 1.005 ? "       1|" : Format("%8.2e|", gain);
+        for (BLOCK* b : blocks) {
+            const double percent = entry.GetOfBlock(*b, BlockColTransmission) * 100 / (b == blocks[0] ? divisor : 1);
+            const int decimals = PercentDecimals(percent);
+            report.text += decimals == 0 ? Format(" %-*.*f|", 4, 0, percent) : Format("%-*.*f|", 5, decimals, percent);
+        }
+        report.Print("%8.2e|\n", GetHalfLife(entry, 0));
+        progress.Advance();
+
+        if (!sums || (i + 1 < nuclei.size() && nuclei[i + 1].IsSameNucleus(entry))) continue;
+        report.Print("|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
+        report.Repeat("---|", Sections() - 1);
+        report.text += Sections() > 0 ? "-- Sum|" : "Sum";
+        report.Print("%8.2e|--------|--------|", entry.Get(ColAllReactionsTotal));
+        if (secondary) report.text += "--------|";
+        report.Repeat("-----|", count);
+        report.text += "--------|\n";
+    }
+    rule();
+    report.Print("\n                    ALMOST : %-7.2g pps", CalculatedNuclei().rateSum);
+    if (secondary)
+        report.text += "\n\n* - Total & Target transmissions are decreased by the Secondary Reactions coefficient\n";
+}
+
+TestRayRequest RequestFor(const Ccalc& entry)
+{
+    TestRayRequest request;
+    request.ion = &entry;
+    request.mode = entry.GetMechanism();
+    request.bunch = 1;
+    request.energy_MeVu = entry.Get(ColEnergyAfterTarget);
+    request.width_MeVu = entry.Get(ColEnergyDeviation);
+    return request;
+}
+
+void PrintTableHead(Report& report, const std::vector<BLOCK*>& blocks, int width, const char* titles, const char* dashes)
+{
+    report.text += "==========";
+    report.Repeat("====", Sections());
+    report.Repeat('=', (width + 1) * static_cast<int>(blocks.size()));
+    report.text += "\n|        ";
+    report.Repeat("    ", Sections());
+    report.text += "|";
+    for (BLOCK* b : blocks) report.text += Centred(b->GetName(), width) + "|";
+    report.text += width == 13 ? "\n|--------" : "\n|-----";
+    report.Repeat("----", Sections());
+    report.text += width == 13 ? "|" : "---|";
+    for (size_t i = 0; i < blocks.size(); ++i) report.text += std::string(width, '-') + "|";
+    report.text += "\n| A Z |";
+    PrintSectionTitles(report);
+    report.text += "Re|";
+    report.Repeat(titles, static_cast<int>(blocks.size()));
+    report.text += "\n|-----|";
+    report.Repeat("---|", Sections());
+    report.text += "--|";
+    report.Repeat(dashes, static_cast<int>(blocks.size()));
+    report.text += "\n";
+}
+
+void PrintValue(Report& report, double value, int width)
+{
+    report.Print("%*.*f|", width, std::min(2, FitDecimals(value, width)), value);
+}
+
+void PrintEllipseTables(Report& report, Progress& progress)
+{
+    const PlotSettings& plots = Settings().plots;
+    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
+    report.Print("\n\n%s================== Time of flight, energy and energy loss calculations (3 tables) ========================\n%s\n",
+                 Rule106, Rule106);
+    report.Print("\nCalculated by \"Ellipse\" method\n\n%s     Table 1.     Time of flight, Energy after stripper\n", Margin);
+
+    const auto detector = [](const std::string& label) {
+        BLOCK* block = FindBlockByLabel(label);
+        return block && block->IsEnabled() && block->IsMaterialBlock() && block != &Blocks().Stripper() ? block : nullptr;
+    };
+    BLOCK* const start = detector(plots.tofStart);
+    BLOCK* const stop = detector(plots.tofStop);
+    if (!start || !stop) {
+        report.text += "\n  Start of TOF  or   Stop of TOF  is not defined!!!!";
+        return;
+    }
+    const bool byRF = plots.acquisitionStart == 1;
+    const int values = byRF ? 5 : 4;
+    report.Print("\n%s     Start of TOF = %s         Stop of TOF = %s\n", Margin, start->GetName().c_str(), stop->GetName().c_str());
+    report.Print("%s     Acquisition start = %s     Length = %.2f m\n\n", Margin, byRF ? "RF" : "Detector",
+                 GetPathLengthBetween(start, stop));
+    const auto rule = [&] {
+        report.Print("%s==========", Margin);
+        report.Repeat("====", Sections());
+        report.Repeat("==========", values);
+        report.text += "\n";
+    };
+    rule();
+    report.Print("%s| A Z |", Margin);
+    PrintSectionTitles(report);
+    report.Print("Re|%s   TOF   |  dTOF   |  Energy | dEnergy |\n%s|     |", byRF ? " TOF HF  |" : "", Margin);
+    report.Repeat("   |", Sections());
+    report.Print("  |%s  (ns)   |  (ns)   | (MeV/u) | (MeV/u) |\n%s|-----|", byRF ? "  (ns)   |" : "", Margin);
+    report.Repeat("---|", Sections());
+    report.text += "--|";
+    report.Repeat("---------|", values);
+    report.text += "\n";
+    for (const Ccalc& entry : nuclei) {
+        TestRayRequest request = RequestFor(entry);
+        request.tofStart = start;
+        request.tofStop = request.energyBlock = stop;
+        TraceTestRays(request);
+        report.text += Margin;
+        PrintNucleus(report, entry);
+        if (byRF) report.Print(" %7.2f |", request.tof_ns.mean);
+        report.Print(" %7.2f | %7.2f | %7.2f | %7.2f |\n", request.rawTof_ns, request.tof_ns.width, entry.Get(ColEnergyAfterTarget),
+                     entry.Get(ColEnergyDeviation));
+        progress.Advance();
+    }
+    rule();
+    report.text += "\n\n";
+
+    report.Print("%s     Table 2.     Energy after blocks\n\n", Margin);
+    const std::vector<BLOCK*> all = Columns(Blocks().Stripper().GetNextEnabled(), [](BLOCK&) { return true; });
+    PrintTableHead(report, all, 13, "E-MeV/u| dE  |", "-------|-----|");
+    for (const Ccalc& entry : nuclei) {
+        PrintNucleus(report, entry);
+        for (BLOCK* b : all) {
+            TestRayRequest request = RequestFor(entry);
+            request.energyBlock = b;
+            TraceTestRays(request);
+            PrintValue(report, request.energyThere_MeVu.mean, 7);
+            PrintValue(report, request.energyThere_MeVu.width, 5);
+        }
+        report.text += "\n";
+        progress.Advance();
+    }
+    report.text += "=======";
+    report.Repeat("====", Sections());
+    report.Repeat('=', 14 * static_cast<int>(all.size()));
+    report.text += "\n\n\n";
+
+    report.Print("%s     Table 3.     Energy loss in materials (MeV)\n\n", Margin);
+    const std::vector<BLOCK*> layers = Columns(Blocks().Stripper().GetNextEnabled(), [](BLOCK& b) {
+        return b.IsMaterialBlock() && static_cast<BLOCK_Compound&>(b).material.GetEntry3() > 0;
+    });
+    PrintTableHead(report, layers, 14, " Eloss |dEloss|", "-------|------|");
+    for (const Ccalc& entry : nuclei) {
+        PrintNucleus(report, entry);
+        for (BLOCK* b : layers) {
+            TestRayRequest request = RequestFor(entry);
+            request.dE = b;
+            TraceTestRays(request);
+            PrintValue(report, request.loss_MeV.mean, 7);
+            PrintValue(report, request.loss_MeV.width, 6);
+        }
+        report.text += "\n";
+        progress.Advance();
+    }
+    report.text += "==========";
+    report.Repeat("====", Sections());
+    report.Repeat('=', 15 * static_cast<int>(layers.size()));
+    report.text += "\n";
+}
+
+}  // namespace
+
+int PercentDecimals(double percent)
+{
+    if (percent == 0 || percent == 100) return 0;
+    return percent + 0.05 >= 100 ? 1 : percent >= 10 ? 2 : 3;
+}
+
+int FitDecimals(double value, int width)
+{
+    if (!(value > 0)) return 0;
+    const int digits = std::max(1, static_cast<int>(std::log10(value) + 1));
+    return std::max(0, width - digits - 1);
+}
+
+std::string MakeResultsReport(const ReportTitle& title, ReportPart part, RunMonitor* monitor)
+{
+    Report report;
+    PrintHeader(report, title);
+    PrintBlocks(report);
+    const int n = static_cast<int>(CalculatedNuclei().nuclei.size());
+    if (n == 0) {
+        report.Print("\n                    ALMOST : %-7.2g pps\n", CalculatedNuclei().rateSum);
+        return report.text;
+    }
+    SortCalculatedNuclei();
+    const bool distributions = part == ReportPart::All || part == ReportPart::Distributions;
+    const bool ellipses = part == ReportPart::All || part == ReportPart::Ellipses;
+    Progress progress(monitor, (distributions ? n : 0) + (ellipses ? 3 * n : 0));
+    if (distributions) PrintDistributionTable(report, progress);
+    if (ellipses) PrintEllipseTables(report, progress);
+    return report.text;
+}
+
+std::string WriteResultsReport(const ReportTitle& title, ReportPart part, RunMonitor* monitor)
+{
+    if (WriteWholeFile(title.file, MakeResultsReport(title, part, monitor))) return {};
+    return title.file + " could not be written";
+}

@@ -1,0 +1,181 @@
+// Materials down the line that make new nuclei: what arrives there is recorded, and the products start from there.
+
+#include "beamline/block_wedge.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/proj.h"
+#include "numerics/numericutilities.h"
+#include "platform/options.h"
+#include "transport/registry.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+// A distribution that is known by its statistics alone.
+static void FillFrom(distribution& shape, const Trans2block::Statistics& s)
+{
+    shape.FillRectangleGauss(std::max(s.high - s.low, 1e-6), (s.high + s.low) / 2, std::max(s.width, 1e-6));
+}
+
+Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
+{
+    Scratch::Frame frame(scratch);
+    const int k = Options().mechanism - MechanismSecondaryTarget;
+    const int method = Settings().secTarget.method;
+    const bool fromStatistics = method == 1;
+    BLOCK_Cible& target = Target();
+    auto* const block = static_cast<BLOCK_Compound_CS*>(FindChargeChangingBlock(k));
+    if (!block) return Step::Stop;
+    D2calc* const source = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
+    if (!source) return Step::PlotDone;
+    secondaryTarget = block;
+
+    // The beam of parents is weaker than the primary one.
+    target.ResetTransmission();
+    Blocks().Stripper().ResetTransmission();
+    block->ResetTransmission();
+    const double perParent = std::max(source->crossSection_mb * block->material.GetAtomsPerMillibarn(), 1e-10);
+    const double beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
+    target.unreactedFactor = beam_pps > 0 ? std::min(1.0, source->rate_pps / perParent / beam_pps) : 0;
+    record.Put(ColCrossSectionTarget, source->crossSection_mb);
+    record.Put(ColEnergyAfterTarget, source->energy_MeVu);
+    record.Put(ColEnergyDeviation, source->energyWidth_MeVu);
+    Transmission(target, record);
+
+    const auto take = [&](distribution& shape, int slot) {
+        if (fromStatistics || !source->transfer.slots[slot])
+            FillFrom(shape, source->transfer.statistics[slot]);
+        else
+            shape.CopyNonZeroPart(*source->transfer.slots[slot], true, LinearMethod, false);
+    };
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block->planes[plane];
+        here.positionIn.Clear();
+        take(Initial(plane).currA, Trans2block::XAngle + plane);
+        here.angle = Initial(plane).currA;
+        Initial(plane).gateA.SetLimits(-0.0005, 0.0005);
+        if (method != 2) take(here.positionOut, Trans2block::XPosition + plane);
+    }
+
+    distrFour& set = Set();
+    const int n = set[e4I].GetLastIndex();
+    if (method == 2 && source->transfer.set) {
+        set.Merge(*source->transfer.set);
+        set[e4I].NormalizeToMax(true);
+        for (int plane = 0; plane < 2; ++plane) IntensityAgainst(plane == 0 ? e4X : e4Y, block->planes[plane].positionOut);
+        set.SetArgument(e4P, true);
+        for (int i = 0; i <= n; ++i) {
+            const double r = (i - n / 2.0) * 1e-5;
+            set[e4Ed].SetBin(i, 0);
+            set[e4Eu].SetBin(i, 0);
+            set[e4AX].SetBin(i, r);
+            set[e4AY].SetBin(i, r);
+        }
+        set.SetNucleus(record);
+    } else {
+        distribution& energies = scratch.New();
+        take(energies, Trans2block::Energy);
+        set.SetArgumentIndex(e4E);
+        set[e4E].SetXFromGrid(energies);
+        set.MapToArgument();
+        for (int i = 0; i <= n; ++i) {
+            const double r = (i - n / 2.0) * 1e-5;
+            set[e4I].SetValueAt(i, energies.GetValueAt(i));
+            for (int component : {e4Ed, e4Eu, e4dXd, e4dXu, e4dYd, e4dYu}) set[component].SetBin(i, 0);
+            for (int component : {e4X, e4Y, e4AX, e4AY}) set[component].SetBin(i, r);
+        }
+        set.SetNucleus(record);
+        set.CombineComponent1(true);
+        set.SetArgument(e4P, true);
+    }
+
+    section = CountTunedBefore(block);
+    record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
+    if (options->store && !options->init && Options().chargeStatesOn)
+        block->chargeFactor = record.GetOfBlock(*block, BlockColChargeRatio);
+    Transmission(*block, record);
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block->planes[plane];
+        const double width = std::max(source->width_mm[plane], 1e-6);
+        here.positionWidth_mm = source->width_mm[plane];
+        Initial(plane).currS.FillGauss(-3 * width, 3 * width, 0, width);
+        if (here.positionOut.ComputeMoments() < width) here.positionOut = Initial(plane).currS;
+    }
+    SumTargetSetMoments(*block);
+    SumGaussAndAlign(*block, record, true);
+    return block->GetTransmission() > 0 ? Step::Go : Step::Stop;
+}
+
+static void EnergyAndSpread(const Ccalc& record, distribution& momenta, double& energy, double& spread)
+{
+    const double p = momenta.GetMean();
+    energy = EnergyFromMomentum(record, p);
+    spread = EnergyFromMomentum(record, p + momenta.GetSigma()) - energy;
+}
+
+void Walk::BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent)
+{
+    const int index = GetChargeChangeIndex(&block) - 1;
+    if (index < 0 || index >= 3 || options->noProductionTargets || options->keepAllRates) return;
+    if (Options().mechanism >= MechanismSecondaryTarget && !Settings().secTarget.tertiary) return;
+    parent.index = index;
+    EnergyAndSpread(record, block.momentumIn, parent.energyIn, parent.energyInSpread);
+
+    distrFour& set = Set();
+    if (Settings().secTarget.method == 2) {    // by the position in the plane in which the momenta are spread
+        int plane = 0;
+        if (block.GetKind() == BlockKind::Wedge)
+            plane = static_cast<BLOCK_Wedge&>(block).plane;
+        else {
+            const double dx = std::abs(block.GetUpstreamDispersion(0)), dy = std::abs(block.GetUpstreamDispersion(1));
+            plane = (dx < 0.01 && dy < 0.01) || dx > dy ? 0 : 1;
+        }
+        parent.set.emplace(DistrFourCount, 2);
+        set.SetArgument(plane == 0 ? e4X : e4Y, true);
+        parent.set->Merge(set);
+        set.SetArgument(e4P, true);
+    } else {
+        parent.energies.emplace(0, 1, Settings().secTarget.NP2);
+        IntensityAgainst(e4E, *parent.energies);
+    }
+}
+
+void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent)
+{
+    EnergyAndSpread(record, block.momentumOut, parent.energyOut, parent.energyOutSpread);
+    if (!(parent.energyOut > 0)) return;
+    ProductionTarget& list = CalculatedNuclei().productionTargets[parent.index];
+    P2calc entry(record, Options().mechanism, section + 1);
+    if (list.parents.Find(entry)) return;
+
+    double transmission = 1;
+    for (BLOCK* b = Blocks().First(); b; b = b->GetNextEnabled()) {
+        transmission *= record.GetOfBlock(*b, BlockColTransmission);
+        if (b == &block) break;
+    }
+    transmission /= std::max(record.GetOfBlock(block, BlockColChargeRatio), 1e-99);
+    entry.rate_pps = transmission * Projectile().GetIntensity(IntensityUnit::pps) * ProductionFactor(record);
+    if (!(entry.rate_pps > std::max(Settings().secTarget.threshold, Options().rateThreshold))) return;
+
+    entry.energyIn_MeVu = parent.energyIn;
+    entry.energyInSpread_MeVu = parent.energyInSpread;
+    entry.energyOut_MeVu = parent.energyOut;
+    entry.energyOutSpread_MeVu = parent.energyOutSpread;
+    entry.energyAfterTarget_MeVu = record.Get(ColEnergyAfterTarget);
+    entry.energyDeviation_MeVu = record.Get(ColEnergyDeviation);
+    for (int plane = 0; plane < 2; ++plane) {
+        entry.width_mm[plane] = block.planes[plane].positionWidth_mm;
+        entry.transfer.StoreSlot(block.planes[plane].angle, Trans2block::XAngle + plane);
+        entry.transfer.StoreSlot(block.planes[plane].positionOut, Trans2block::XPosition + plane);
+    }
+    if (parent.set) {
+        entry.transfer.set = *parent.set;
+        entry.transfer.statistics[Trans2block::Energy] = {parent.energyIn, parent.energyInSpread,
+                                                          parent.energyIn - parent.energyInSpread,
+                                                          parent.energyIn + parent.energyInSpread};
+    } else
+        entry.transfer.StoreSlot(*parent.energies, Trans2block::Energy);
+
+    P2calc& stored = list.parents.Add(entry);
+    stored.productCount = TransmitCompoundBlock(list.products, stored, block);
+}

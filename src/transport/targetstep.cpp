@@ -1,0 +1,567 @@
+// What leaves the target and the stripper: the energy of the fragment from the depth at which it was made, its momentum
+// width, the energy loss and straggling of beam and fragment.
+
+#include "beamline/calcblock.h"
+#include "beamline/lineoptics.h"
+#include "evaporation/abrasionfission.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/losscrosssection.h"
+#include "nucdata/matter/chargestates.h"
+#include "nucdata/matter/lossshape.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/momentumconversion.h"
+#include "nucdata/proj.h"
+#include "numerics/numericutilities.h"
+#include "platform/options.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/fragmentwidth.h"
+#include "reactions/secondaryreactions.h"
+#include "transport/convolve.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+static double Hypot(double a, double b, double c = 0) { return Hypot4(a, b, c, 0); }
+
+// Half the difference of the energies behind a layer that is thinner and thicker by its unevenness.
+static double EnergySpreadByDefect(const Celement& ion, double energy_MeVu, const Compound& layer)
+{
+    const double thickness = layer.GetEntry3(), error = layer.GetThicknessError3();
+    if (error == 0) return 0;
+    return std::abs(GetEnergyAfterLayerSigned(ion, energy_MeVu, layer, thickness + error) -
+                    GetEnergyAfterLayerSigned(ion, energy_MeVu, layer, thickness - error)) / 2;
+}
+
+// Gaussian over some widths on both sides of a centre.
+static void FillGauss(distribution& shape, double sigma, double span, double centre = 0)
+{
+    sigma = std::max(sigma, 1e-6);
+    shape.FillGauss(-span * sigma, span * sigma, centre, sigma);
+}
+
+// The part of a spectrum below 0 belongs to ions that stop. Returns the fraction that does not, and keeps that part.
+static double KeepPositivePart(distribution& energies)
+{
+    const double high = energies.GetHighEdge();
+    if (energies.GetLowEdge() >= 0) return 1;
+    if (high <= 0) {
+        energies.Clear();
+        return 0;
+    }
+    const double fraction = energies.IntegralFraction(0, high + 0.01);
+    energies.RestrictRange(1e-5, high);
+    return fraction;
+}
+
+static bool HasChargeColumn(const BLOCK& block)
+{
+    return Options().chargeStatesOn && block.firstColumn >= 0 &&
+           ResultColumns()[block.firstColumn + BlockColChargeRatio].state == ColumnState::Applies;
+}
+
+void Walk::CalcTargetSlitsDistribution()
+{
+    Scratch::Frame frame(scratch);
+    BLOCK_Cible& target = Target();
+    for (int plane = 0; plane < 2; ++plane) {
+        const int coordinate = 2 * plane;
+        distribution& spot = Initial(plane).currS;
+        spot.FillShape(BeamEmittance().cards[coordinate].GetParam1(), BeamAxisOffset()[coordinate],
+                       std::max(BeamEmittance()[coordinate], 1e-6));
+        const SlitLimits& slits = target.planes[plane].slits;
+        if (slits.IsUsed()) {
+            const double fraction = spot.IntegralFraction(slits.GetLeft(), slits.GetRight());
+            target.planes[plane].spaceFactor = fraction;
+            if (fraction < 1) {
+                distribution& cut = scratch.New();
+                cut.FillRectangle(slits.GetWidth(), slits.GetCenter(), Options().CutEdgeEffect != 0);
+                for (int i = 0; i <= cut.GetLastIndex(); ++i)
+                    cut.ScaleBin(i, std::max(spot.Value(cut.GetBinX(i), FourPointMethod), 0.0));
+                spot = cut;
+            }
+        }
+        Dump(spot, "X after target slits, mm");
+    }
+}
+
+bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
+{
+    Scratch::Frame frame(scratch);
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const Cproj& beam = Projectile();
+    const bool isBeam = record.GetFlag();
+    const int mechanism = o.mechanism;
+
+    record.SetQ(record.GetCharge(0));
+    if (refreshCrossSection) GetProductionCrossSection(record);
+    target.chargeFactor = stripper.chargeFactor = 1;
+
+    const double spread = std::max(BeamEmittance()[5], 1e-6) * 0.01;    // dp/p of the beam
+    const int momentumShape = BeamEmittance().cards[5].GetParam1();
+    const double beamMomentum =
+        mechanism == Mechanism::Isol
+            ? MomentumFromEnergy(record, record.GetQReal() * beam.GetSourceVoltage() / record.GetIonMassAtOwnQ() * 0.001)
+            : MomentumFromEnergy(beam, beam.energy_MeVu);
+    target.momentumIn.FillShape(momentumShape, beamMomentum, beamMomentum * spread);
+
+    distribution& energies = scratch.New();
+    if (mechanism == Mechanism::Isol) {    // ions of a source, already free of the target
+        ConvertMomentumToEnergyDistribution(record, target.momentumIn, energies);
+        target.momentumOut = target.momentumIn;
+        record.Put(ColEnergyDeviation, energies.ComputeMoments());
+        record.Put(ColEnergyAfterTarget, energies.GetMean());
+        for (int plane = 0; plane < 2; ++plane)
+            target.planes[plane].positionIn = target.planes[plane].positionOut = Initial(plane).currS;
+        return true;
+    }
+
+    // From every depth of the target comes another energy.
+    double meanEnergy = 0;
+    CalcTargetEnergyDistributions(record, meanEnergy, energies);
+    Dump(energies, "X1 carre square, MeV/u");
+    if (!(target.GetTransmission() > 0)) return false;
+
+    const double E0 = beam.energy_MeVu, thickness = target.GetThickness();
+    const Compound& material = target.material;
+
+    // Fission and two-body fragments: a sphere of energies instead of a width.
+    distribution& fromReaction = scratch.New();
+    double kinematicHalfWidth = 0;
+    if (wide) {
+        if (!(kinematics.ProjectMatrix() > 0)) return false;
+        fromReaction = kinematics.GetDistribution();
+        fromReaction.ShiftAxis(-kinematics.GetCentralValue());
+        const double width = kinematics.GetDistribution().GetHighEdge() - kinematics.GetDistribution().GetLowEdge();
+        const double ratio = FragmentVelocityRatioInTarget(beam, record, E0);
+        kinematicHalfWidth = std::abs(kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(E0, ratio)) - width) / 2;
+    }
+
+    // Momentum width by the reaction, around the mean energy.
+    double asymmetry = 0, energyShift = 0;
+    const double width = GammaFromEnergy(meanEnergy) * MomentumWidthDefaultModel(record, isBeam);
+    if (mechanism == Mechanism::Fragmentation && !isBeam && o.widthMethod != ConvolutionWidth) {
+        asymmetry = o.Asymmetry * 0.01;
+        if (asymmetry != 0)
+            energyShift = EnergyFromBeta((RelativeVelocityWidth(record, meanEnergy, width) + 1) *
+                                         BetaFromEnergy(meanEnergy)) - meanEnergy;
+    }
+    double left = (1 + asymmetry) * width, right = (1 - asymmetry) * width;
+    const double sigma = record.Get(ColCrossSectionTarget);
+    if (o.SecondaryReactions &&
+        ((sigma > 0 && sigma < 1e-98) || record.secondaryCoefApplied || target.GetReactionFactor() > 2)) {
+        const int A = record.GetA();    // made in two steps
+        if (mechanism == Mechanism::Fragmentation) {
+            const double second = GoldhaberMomentumWidth(A + 2, A);
+            left = Hypot(second, left);
+            right = Hypot(second, right);
+        } else if (wide)
+            left = right = GoldhaberMomentumWidth(A + 10, A);
+    }
+    if (isBeam || (mechanism == Mechanism::Fragmentation && o.widthMethod == ConvolutionWidth)) left = right = 0;
+    left = std::max(left, 1e-4);
+    right = std::max(right, 1e-4);
+
+    const double p = MomentumFromEnergy(record, meanEnergy);
+    const double beamSpread = p * spread;
+    const double energyDown = meanEnergy - EnergyFromMomentum(record, p - Hypot(beamSpread, left));
+    const double energyUp = EnergyFromMomentum(record, p + Hypot(beamSpread, right)) - meanEnergy;
+
+    distribution& byReaction = scratch.New();
+    byReaction.FillAsymGaussNormalized(-4 * left, 4 * right, 0, left, right, false);
+    distribution& ofBeam = scratch.New();
+    ofBeam.FillShape(momentumShape, p, beamSpread);
+    distribution& momenta = scratch.New();
+    Convolve(momenta, {&byReaction, &ofBeam}, LinearMethod);
+    distribution& fromMomentum = scratch.New();
+    ConvertMomentumToEnergyDistribution(record, momenta, fromMomentum);
+    fromMomentum.ShiftAxis(energyShift - meanEnergy);
+
+    // Straggling of the beam before the reaction and of the fragment behind it, in the middle of the target.
+    const double defect = (EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, E0, material)) / 2;
+    const double atMiddle = GetEnergyAfterLayer(beam, E0, material, thickness / 2);
+    const double ofProjectile = atMiddle > 0 ? GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
+    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, atMiddle, material, thickness / 2)
+                                           : GetEnergyStraggling(record, E0, material, thickness);
+    const double straggling = Hypot(ofProjectile, ofFragment, defect);
+
+    // Fission fragments of different excitation, and the widening of their energies in the rest of the target.
+    distribution& ramp = scratch.New();
+    bool useRamp = false;
+    double excitationWidth = 0, excitationShift = 0;
+    if (wide) {
+        using Kind = MatrixKinem::Kind;
+        double up = 0, down = 0;
+        int count = 0;
+        const MatrixKinem::EnergyRecord& middle = kinematics.GetRecord(Kind::MidTarget);
+        if (mechanism != Mechanism::TwoBody)
+            for (Kind kind : {Kind::LessExcited, Kind::MoreExcited}) {
+                const MatrixKinem::EnergyRecord& other = kinematics.GetRecord(kind);
+                if (!(other.lowest > 0)) continue;
+                up += std::abs(middle.highest - other.highest);
+                down += std::abs(middle.lowest - other.lowest);
+                ++count;
+            }
+        if (count == 2) up /= 2, down /= 2;
+        excitationWidth = (up + down) / 2;
+        excitationShift = up - down;
+
+        const auto afterHalf = [&](double energy) {
+            return GetEnergyAfterLayerSigned(record, energy, material, thickness / 2);
+        };
+        MatrixKinem::EnergyRecord& carried = kinematics.GetRecord(Kind::Transported);
+        carried = {afterHalf(middle.lowest), afterHalf(middle.reference), afterHalf(middle.highest), middle.maxAngle};
+        const MatrixKinem::EnergyRecord& behind = kinematics.GetRecord(Kind::AfterTarget);
+        const double lower = (carried.reference - carried.lowest) - (behind.reference - behind.lowest);
+        const double upper = (carried.highest - carried.reference) - (behind.highest - behind.reference);
+        if (lower > 0 && upper > 0) {
+            const double r = lower / upper;
+            const double b = (1 / r + 2 - r) / (r + 1 / r);
+            ramp.FillRamp(-lower, std::max(b, 0.0), upper, std::max((1 - b) / r + 1, 0.0));
+            useRamp = true;
+        }
+    }
+
+    double gaussWidth = Hypot(kinematicHalfWidth, excitationWidth);
+    if (o.EnergyStragShape == 0) gaussWidth = Hypot(gaussWidth, straggling);
+    targetEnergyWidth_MeVu = std::max(0.001, Hypot((energyDown + energyUp) / 2, gaussWidth));
+    distribution& strag = scratch.New();
+    FillGauss(strag, gaussWidth, 4);
+    if (o.EnergyStragShape == 1) {
+        distribution& gauss = scratch.Copy(strag);
+        distribution& loss = scratch.New();
+        FillLossShape(loss, straggling);
+        Convolve(strag, {&gauss, &loss}, SplineMethod);
+    }
+    Dump(strag, "straggling in target, MeV/u");
+    Dump(fromMomentum, "from P, MeV/u");
+
+    distribution& result = scratch.New();
+    if (wide) {
+        distribution& all = scratch.New();
+        Convolve(all, {&fromMomentum, &strag, useRamp ? &ramp : nullptr}, LinearMethod);
+        Convolve(energySpread, {&all, &energies}, SplineMethod);
+        Convolve(result, {&fromReaction, &energySpread}, SplineMethod);
+        const double shift = result.GetMean() - kinematics.GetCentralValue() - excitationShift;
+        if (shift > 0 && mechanism != Mechanism::TwoBody) kinematics.ShiftEnergy(shift);
+        energySpread.ShiftAxis(-energySpread.GetMean());
+    } else
+        Convolve(result, {&energies, &strag, &fromMomentum}, SplineMethod);
+    Dump(result, "TargetE, MeV/u with negative");
+
+    const double leaving = KeepPositivePart(result);
+    if (!wide || leaving == 0) target.unstoppedFactor = leaving;
+    if (leaving == 0) return false;
+    record.Put(ColEnergyDeviation, result.ComputeMoments());
+    record.Put(ColEnergyAfterTarget, result.GetMean());
+    if (HasChargeColumn(target)) target.chargeFactor = SelectCharge(record, material, result, false);
+
+    const double lateral = (GetLateralStraggling(record, meanEnergy, material, thickness) +
+                            GetLateralStraggling(beam, meanEnergy, material, thickness)) / 2;
+    SpreadPositions(target, lateral, "Target");
+    ConvertEnergyToMomentumDistribution(record, result, target.momentumOut);
+    return true;
+}
+
+// The fraction of ions in the charge state of the record behind a material. Slow ions change it across their spectrum,
+// so there the spectrum is weighted point by point.
+double Walk::SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget)
+{
+    const int electrons = record.GetZ() - record.GetQ();
+    const double mean = energies.GetMean();
+    const int mode = Options().UseChargeForEnergy;
+    if (mode == 1 || (mode != 0 && mean < Options().EnergyValueAuto)) {
+        const double before = std::max(energies.Integral(), 1e-20);
+        for (int i = 0; i <= energies.GetLastIndex(); ++i) {
+            const double E = energies.GetBinX(i);
+            if (E <= 0 || energies.GetValueAt(i) <= 0) continue;
+            CalcChargeStateDistribution(record, E, material, true);
+            energies.ScaleBin(i, ChargeDistribution()[electrons]);
+        }
+        return energies.Integral() / before;
+    }
+    if (behindTarget) {    // the stripper starts from what the target leaves
+        const Compound& target = Target().material;
+        const double before = GetEnergyAfterLayer(record, mean, target, -target.GetEntry3());
+        CalcChargeStateDistribution(record, before, target, true);
+        CalcChargeStateDistribution(record, mean, material, false);
+    } else
+        CalcChargeStateDistribution(record, mean, material, true);
+    return ChargeDistribution()[electrons];
+}
+
+// The spot behind a layer, widened by scattering sideways.
+void Walk::SpreadPositions(BLOCK& block, double lateral_mm, const char* name)
+{
+    distribution& sideways = scratch.New();
+    FillGauss(sideways, lateral_mm, 4);
+    Dump(sideways, "%s Strag Lateral, mm", name);
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& there = block.planes[plane];
+        Convolve(there.positionIn, {&Initial(plane).currS, &sideways}, FourPointMethod);
+        Dump(there.positionIn, "X after %s, mm", name);
+        Initial(plane).currS = there.positionOut = there.positionIn;
+    }
+}
+
+// Energies behind the target for reactions spread evenly over its depth. Ions that stop have energies below 0.
+double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, distribution& energies)
+{
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    const Compound& material = target.material;
+    const Cproj& beam = Projectile();
+    const bool isBeam = record.GetFlag();
+    const double thickness = std::max(target.GetThickness(), 1e-10);
+    const int n = energies.GetLastIndex();
+    const double E0 = beam.energy_MeVu;
+
+    if (!(CalcFragmentEnergyRange(record, false).highest > 0)) return target.unstoppedFactor = 0;
+
+    const double atoms = material.GetAtomsPerMillibarn();
+    const double behindTarget = isBeam ? GetEnergyAfterLayerSigned(beam, E0, material, thickness) : 0;
+    const double beamLoss = isBeam ? FusionCrossSectionOnMaterial(beam, material, (E0 + behindTarget) / 2) : 0;
+    before.resize(n + 1);
+    double survivors = 0, exits = 0;
+    for (int i = 0; i <= n; ++i) {
+        double weight, exitEnergy;
+        if (isBeam) {
+            exitEnergy = ((i - n / 2) * 1e-9 + 1) * behindTarget;
+            weight = std::exp(-atoms * beamLoss);
+        } else {
+            // The projectile flies to this depth, the fragment through the rest.
+            const double depth = thickness - i * thickness / n;
+            const double Ep = GetEnergyAfterLayerSigned(beam, E0, material, depth);
+            double Ef = Ep;
+            const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != 3) ||
+                                    o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
+            if (byVelocity)
+                Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));
+            else if (o.mechanism >= Mechanism::AbrasionFissionLow && o.mechanism <= Mechanism::AbrasionFissionHigh && o.Velocity)
+                Ef = InterpolateWidthModel(AbrasionFissionRegions(), o.mechanism - Mechanism::AbrasionFissionLow, Ep);
+            exitEnergy = GetEnergyAfterLayerSigned(record, Ef, material, thickness - depth);
+            const double f = static_cast<double>(i) / n;
+            const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (E0 + std::max(Ep, 0.0)) / 2);
+            const double ofFragment =
+                FusionCrossSectionOnMaterial(record, material, (std::max(Ef, 0.0) + std::max(exitEnergy, 0.0)) / 2);
+            weight = std::exp(-atoms * ((1 - f) * ofBeam + f * ofFragment));
+        }
+        before[i] = exitEnergy;
+        if (exitEnergy > 0) {
+            survivors += weight;
+            ++exits;
+        }
+    }
+    if (exits == 0) return target.unstoppedFactor = 0;
+    target.unreactedFactor = survivors / exits;
+
+    if (isBeam) {    // a line
+        energies.SetLimits(before[0], before[n]);
+        for (int i = 0; i <= n; ++i) energies.SetValueAt(i, i > 0 && i < n);
+    } else {
+        distribution2& byDepth = anglePerMomentum;
+        byDepth.SetLimits(0, thickness);
+        for (int i = 0; i <= n; ++i) byDepth.SetValueAt(i, 1);
+        byDepth.ChangeVariable(before.data(), 1);
+        energies = byDepth;
+        energies.Normalize();
+    }
+    energies.NormalizeIntegral(1);
+    Dump(energies, "carre - E-target");
+    double fraction, sigma, maxValue, maxPosition;
+    energies.GetPositivePartStats(fraction, meanEnergy, sigma, maxValue, maxPosition);
+
+    if (o.mechanism == Mechanism::Fragmentation && !isBeam && o.velocityMethod == ConvolutionVelocity) {
+        const distribution momenta = FragmentMomentumDistribution(record, (E0 + meanEnergy) / 2);
+        distribution& tail = scratch.New();
+        ConvertMomentumToEnergyDistribution(record, momenta, tail);
+        tail.ShiftAxis(-(E0 + meanEnergy) / 2);    // what the reaction adds to the beam's own energy
+        distribution& byDepth = scratch.Copy(energies);
+        Convolve(energies, {&byDepth, &tail}, SplineMethod);
+        energies.GetPositivePartStats(fraction, meanEnergy, sigma, maxValue, maxPosition);
+    }
+    if (o.SecondaryReactions && (o.mechanism == Mechanism::Fragmentation || wide) && !record.secondaryCoefApplied &&
+        SecondaryReactionMemory().GetMechanism() == o.mechanism)
+        target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
+    return target.unstoppedFactor = exits / (n + 1);
+}
+
+bool Walk::CalcStripperDistributions(Ccalc& record)
+{
+    Scratch::Frame frame(scratch);
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const Compound& material = stripper.material;
+    const double thickness = stripper.GetThickness();
+
+    stripper.momentumIn = target.momentumOut;
+    if (!(thickness > 0) || o.mechanism == Mechanism::Isol) {
+        stripper.momentumOut = target.momentumOut;
+        for (int plane = 0; plane < 2; ++plane)
+            stripper.planes[plane].positionIn = stripper.planes[plane].positionOut = target.planes[plane].positionIn;
+    } else {
+        distribution& energies = scratch.New();
+        double energyOut = 0, energyIn = 0;
+        CalcStripperEnergyDistributions(record, energyOut, energies, energyIn);
+        Dump(energies, "X1 stripper, MeV/u");
+        if (!(stripper.GetTransmission() > 0)) return false;
+
+        distribution& defect = scratch.New();
+        FillGauss(defect, EnergySpreadByDefect(record, energyIn, material), 5);
+        const double straggling = std::max(GetEnergyStraggling(record, energyOut, material, thickness), 1e-6);
+        distribution& strag = scratch.New();
+        if (o.EnergyStragShape != 0)
+            FillLossShape(strag, straggling);
+        else
+            FillGauss(strag, straggling, 5);
+        Dump(strag, "X1 Strag gauss, MeV/u");
+        distribution& result = scratch.New();
+        Convolve(result, {&energies, &strag, &defect}, SplineMethod);
+        Dump(result, "Stripper, MeV/u with negative");
+        if (result.GetLowEdge() < 0) stripper.unstoppedFactor = KeepPositivePart(result);
+        if (!(stripper.unstoppedFactor > 0)) return false;
+
+        if (wide) {
+            const distribution& energiesBefore = kinematics.GetDistribution();
+            CarryKinematics(record, energiesBefore.GetLowEdge(), energiesBefore.GetHighEdge(), material, thickness);
+            distribution& old = scratch.Copy(energySpread);
+            Convolve(energySpread, {&old, &strag}, SplineMethod);
+        }
+        if (o.chargeStatesOn) stripper.chargeFactor = SelectCharge(record, material, result, true);
+        record.Put(ColEnergyDeviation, result.ComputeMoments());
+        record.Put(ColEnergyAfterTarget, result.GetMean());
+        ConvertEnergyToMomentumDistribution(record, result, stripper.momentumOut);
+        SpreadPositions(stripper, GetLateralStraggling(record, energyOut, material, thickness), "Stripper");
+    }
+    for (BLOCK_Component& plane : stripper.planes) {
+        plane.positionWidth_mm = plane.positionOut.GetSigmaFromFWHM();
+        plane.angleWidth_mrad = plane.angle.GetSigmaFromFWHM();
+    }
+    FillSet(record);
+    return true;
+}
+
+// The correlations start here: intensity by momentum, and the mean position and angle, still the same for all momenta.
+void Walk::FillSet(const Ccalc& record)
+{
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Cible_Component& initial = Initial(plane);
+        initial.meanPosition_mm = initial.currS.GetMean();
+        initial.meanAngle_mrad = wide ? 0 : initial.currA.GetMean();
+        initial.currS.ShiftAxis(-initial.meanPosition_mm);
+        initial.currA.ShiftAxis(-initial.meanAngle_mrad);
+    }
+    distrFour& set = Set();
+    const distribution& momenta = Blocks().Stripper().momentumOut;
+    set.SetArgumentIndex(e4P);
+    set[e4P].SetXFromGrid(momenta);
+    set.MapToArgument();
+    const int n = momenta.GetLastIndex();
+    for (int i = 0; i <= n; ++i) {
+        const double r = (i - n / 2.0) * 1e-5;    // keeps the axes apart when another quantity becomes the argument
+        set[e4P].SetBin(i, momenta.GetBinX(i));
+        set[e4I].SetValueAt(i, momenta.GetValueAt(i));
+        set[e4X].SetBin(i, r + Initial(0).meanPosition_mm);
+        set[e4Y].SetBin(i, r + Initial(1).meanPosition_mm);
+        set[e4AX].SetBin(i, r + Initial(0).meanAngle_mrad);
+        set[e4AY].SetBin(i, r + Initial(1).meanAngle_mrad);
+        for (int k = e4Pd; k <= e4dYu; ++k) set[k].SetBin(i, 0);
+    }
+    set.SetNucleus(record);
+    set.CombineComponent2(true);
+    set.ClearSetFlag();
+}
+
+double Walk::CalcStripperEnergyDistributions(const Ccalc& record, double& energyOut, distribution& result,
+                                             double& energyIn)
+{
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const Compound& material = stripper.material;
+    const double thickness = stripper.GetThickness();
+    const Cproj& beam = Projectile();
+    const int n = result.GetLastIndex();
+    before.resize(n + 1);
+
+    // Fragments that come from the target.
+    distribution& arriving = scratch.New();
+    ConvertMomentumToEnergyDistribution(record, target.momentumOut, arriving);
+    energyIn = arriving.GetMean();
+    double highest = 0;
+    for (int i = 0; i <= n; ++i) {
+        before[i] = GetEnergyAfterLayerSigned(record, arriving.GetBinX(i), material, thickness);
+        highest = std::max(highest, before[i]);
+    }
+    if (!(highest > 0)) return stripper.unstoppedFactor = 0;
+    distribution2& mapped = anglePerMomentum;
+    mapped.AssignFromDistribution(arriving);
+    mapped.ChangeVariable(before.data(), 1);
+    distribution& fromTarget = scratch.Copy(mapped);
+    fromTarget.Normalize();
+    fromTarget.NormalizeIntegral(1);
+    Dump(fromTarget, "carre_cible - E-stripper");
+
+    // Fragments made in the stripper itself, where it is thick enough to matter.
+    const auto reactionRate = [](const BLOCK_Compound_CS& block) {
+        return block.material.GetAtomsPerMillibarn() * block.reactionScale;
+    };
+    result = fromTarget;
+    if (Options().mechanism == Mechanism::Fragmentation && !record.IsBeam() &&
+        100 * reactionRate(stripper) > reactionRate(target)) {
+        const double Ept = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, target.material, target.GetThickness());
+        mapped.SetLimits(0, thickness);
+        for (int i = 0; i <= n; ++i) {
+            const double depth = i * thickness / n;
+            const double Ep = GetEnergyAfterLayerSigned(beam, Ept, material, depth);
+            const double ratio = Ep > 0 ? FragmentVelocityRatio(beam, record, Ep, MorrisseyVelocity, false, material) : 1;
+            before[i] = GetEnergyAfterLayerSigned(record, ScaleEnergyByVelocity(Ep, ratio), material, thickness - depth);
+            mapped.SetValueAt(i, 1);
+        }
+        mapped.ChangeVariable(before.data(), 1);
+        distribution& byDepth = scratch.Copy(mapped);
+        byDepth.Normalize();
+        Dump(byDepth, "carre_strip - E-stripper");
+
+        distribution& ofTarget = scratch.New();
+        FillGauss(ofTarget, targetEnergyWidth_MeVu, 3);
+        const double width = 1.3 * GoldhaberMomentumWidth(beam.GetA(), record.GetA()) * GammaFromEnergy(Ept);
+        const double p = MomentumFromEnergy(record, Ept);
+        const double down = std::max(Ept - EnergyFromMomentum(record, p - width), 1e-6);
+        const double up = std::max(EnergyFromMomentum(record, p + width) - Ept, 1e-6);
+        distribution& ofReaction = scratch.New();
+        ofReaction.FillAsymGaussNormalized(-3 * down, 3 * up, 0, down, up, false);
+        distribution& fromStripper = scratch.New();
+        Convolve(fromStripper, {&byDepth, &ofTarget, &ofReaction}, SplineMethod);
+        fromStripper.NormalizeIntegral(1);
+        Dump(fromStripper, "carre_strip - after strag & react");
+
+        const double weights[] = {reactionRate(target) * record.Get(ColCrossSectionTarget),
+                                  reactionRate(stripper) * record.Get(ColCrossSectionStripper)};
+        const distribution* const parts[] = {&fromTarget, &fromStripper};
+        if (weights[0] > 0 || weights[1] > 0) result.SumOf(2, parts, LinearMethod, false, weights, 1);
+    }
+
+    double sigma, maxValue, maxPosition;
+    result.GetPositivePartStats(stripper.unstoppedFactor, energyOut, sigma, maxValue, maxPosition);
+    const double middle = std::max(0.1, (energyIn + energyOut) / 2);
+    stripper.unreactedFactor =
+        std::exp(-material.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(record, material, middle));
+    return stripper.unstoppedFactor;
+}
+
+// The energies of the kinematics behind a layer.
+void Walk::CarryKinematics(const Ccalc& record, double lowest, double highest, const Compound& layer, double thickness)
+{
+    constexpr int Points = 16;
+    std::vector<double> in(Points + 1), out(Points + 1);
+    lowest = std::max(lowest, 0.0);
+    for (int i = 0; i <= Points; ++i) {
+        in[i] = lowest + i * std::max(highest - lowest, 1e-5) / Points;
+        out[i] = GetEnergyAfterLayerSigned(record, in[i], layer, thickness);
+    }
+    kinematics.MapEnergies(in, out);
+}

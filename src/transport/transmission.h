@@ -1,0 +1,84 @@
+#pragma once
+
+// The transmission of a nucleus through the line by distributions: its momentum, positions and angles behind the target
+// are carried from block to block, and every block cuts and transforms them.
+//
+//     CurrentNucleus().SetBareZN(16, 26);
+//     CalcNucleusTransmission(monitor);                 // one nucleus by the mechanism of the options
+//     CalculatedNuclei()[FindCalculatedElement(CurrentNucleus())].Get(ColRate)
+
+#include <functional>
+
+#include "transport/calculatednucleus.h"
+
+class BLOCK;
+class BLOCK_Optic;
+class distrFour;
+class MatrixKinem;
+struct RunMonitor;
+
+// How a nucleus is carried through the line.
+struct WalkOptions {
+    bool store = false;    // the record keeps the results; otherwise only the blocks do, and it is put back at the end
+    bool init = true;      // results start anew and materials select charge states; else they come from the record
+    bool blockStatistics = false;    // blocks keep statistics of their distributions
+    bool targetOnly = false;         // ends behind the stripper
+    bool keepAllRates = false;       // also those below the least rate of the options
+    bool noProductionTargets = false;
+    distrFour* plotSet = nullptr;    // receives the distributions at its block, where the walk ends
+    bool plotAtEntrance = false;     // those before the block instead
+    std::function<void(BLOCK&)> atBlock;    // called at every block reached
+};
+
+// Returns the total transmission; 0 when the rate is too low, NoValue for a secondary reaction without this product.
+double TransmitNucleus(Ccalc& record, const WalkOptions& options);
+// Transmits and adds the result to the calculated nuclei. False when nothing arrives.
+bool TransmitAndStore(Ccalc& record, WalkOptions options);
+inline bool TransmitAndStore(Ccalc& record, bool init)
+{
+    return TransmitAndStore(record, WalkOptions{.init = init});
+}
+
+// The current nucleus by the mechanism of the options, with all its charge states where they are calculated. For the
+// abrasion-fission regions all enabled ones follow. False when the user stopped it.
+bool CalcNucleusTransmission(RunMonitor& monitor, const WalkOptions& options = {});
+
+// ---- production cross sections (mb)
+void GetProductionCrossSection(Ccalc& record);    // into its columns, from an earlier result where there is one
+struct ProductionCrossSections {
+    double target = 0, stripper = 0;
+};
+ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool withStripper = true);
+void GetCrossSectionForMechanism(Ccalc& record, int mechanism);
+double SumAbrasionFissionCrossSections(const Celement& nucleus);    // of the enabled regions
+
+// ---- energies of a fragment (MeV/u)
+struct FragmentEnergyRange {
+    double lowest, highest;    // behind the target, and the stripper
+    double mean;
+    double atProduction;       // in the middle of the target
+};
+FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper);
+double CalcUsefulTargetThickness(const Ccalc& record);    // mg/cm2; beyond it nothing reaches the end of the line
+
+// ---- tuning the line to the setting fragment. Momenta in MeV/c.
+double CalcSettingFragmentOptimum();    // behind the stripper; 0: it has no energy, -780: no cross section
+// 1; -1 without a valid projectile or fragment, -2 when the fragment does not get out of the target; or the code above.
+int TuneForSettingFragment();
+void TuneBlockForFragment(BLOCK_Optic& block);              // from the tuned block before it
+double GetBlockSettingForFragment(BLOCK_Optic& block);      // from the one behind it; its rigidity, 0 without one
+double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_MeVu = -1);    // MeV/u on arrival
+bool TuneAtSlitCentre(BLOCK_Optic& block);
+// The beam energy (MeV/u) before the target for which the first tuned block is set when the beam has the charge.
+double CalcEnergyFromBrho(int charge);
+double CalcMaxEnergyFromBrho(int charge);    // target thickness (mg/cm2) for it; -1 above the beam energy
+
+// The kinematics of fission or two-body fragments behind the target, of the nucleus transmitted last.
+MatrixKinem& TargetKinematics();
+
+// Density of the angle (rad) of a product with the squared momentum widths (MeV/c)^2 and the kinetic energy in MeV.
+double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,
+                                   double theta_rad);
+
+// Lets the beam line ask for what only the transmission knows. Called once at the start.
+void ConnectTransmission();

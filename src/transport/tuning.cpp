@@ -1,0 +1,305 @@
+// The line is set for one nucleus: every magnet to the momentum that the setting fragment has when it gets there.
+
+#include "beamline/block_gfs.h"
+#include "beamline/block_rf.h"
+#include "beamline/lineoptics.h"
+#include "beamline/testrays.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/momentumconversion.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+#include "reactions/epax.h"
+#include "transport/convolve.h"
+#include "transport/registry.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+static bool HasKinematics(const Creglage& fragment)
+{
+    const int mechanism = Options().mechanism;
+    return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
+}
+
+// The matter of a block in the way of the beam; null for none.
+static const Compound* LayerOf(const BLOCK& block)
+{
+    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
+                            : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
+                                                         : nullptr;
+    return layer && layer->GetEntry3() > 0 ? layer : nullptr;
+}
+
+static double CarryMomentum(const Celement& ion, double momentum, const BLOCK& block, bool backwards = false)
+{
+    const Compound* layer = LayerOf(block);
+    if (!layer) return momentum;
+    if (!(momentum > 0)) return 0;
+    const double thickness = backwards ? -layer->GetEntry3() : layer->GetEntry3();
+    return MomentumFromEnergy(ion, GetEnergyAfterLayer(ion, EnergyFromMomentum(ion, momentum), *layer, thickness));
+}
+
+// Where the line is tuned on a distribution.
+static double FindOptimum(distribution& shape, bool kinematic)
+{
+    if (!kinematic) return Options().BrhoMeanMax ? shape.GetMean() : shape.GetRefinedMaxPosition(1);
+    double low, high;
+    switch (Options().BrhoMeMaLeRi) {
+        case 1: return shape.GetMean();
+        case 2: shape.GetHalfPeakMeans(low, high); return low;
+        case 3: shape.GetHalfPeakMeans(low, high); return high;
+        default: return shape.GetRefinedMaxPosition(1);
+    }
+}
+
+double CalcSettingFragmentOptimum()
+{
+    const Creglage& fragment = SettingFragment();
+    const bool kinematic = HasKinematics(fragment);
+    Ccalc& record = WorkCalc();
+    record.AssignSetting(fragment);
+    record.SetResultsToOne();
+    record.SetMechanism(Options().mechanism);
+    record.SetFlag(fragment.GetFlag());
+    if (!(CalcFragmentEnergyRange(record, true).mean > 0)) return 0;
+    return TargetWalk().CalcOptimum(record, kinematic);
+}
+
+double Walk::CalcOptimum(Ccalc& record, bool kinematic)
+{
+    static const WalkOptions plain;
+    options = &plain;
+    wide = kinematic;
+    valid = true;
+    section = 0;
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    target.ResetTransmission();
+    stripper.ResetTransmission();
+    CalcTargetSlitsDistribution();
+    target.ResetTransmission();
+    if (kinematic && CrossSections().CrossSectionOfNucleus(record) < 0) return -780;
+    const double forward = CalcAngleAfterReaction(record);
+    if (kinematic && forward < -776) return forward;
+    if (!CalcTargetDistributions(record, false) || !CalcStripperDistributions(record)) return 0;
+    if (!kinematic) return FindOptimum(stripper.momentumOut, false);
+
+    // Of fission fragments only those count that the first magnet accepts.
+    Scratch::Frame frame(scratch);
+    distribution& energies = scratch.New();
+    ConvertMomentumToEnergyDistribution(record, stripper.momentumOut, energies);
+    double limit[2], element[2];
+    if (CalcApertureLimit(limit, element)) {
+        if (!(kinematics.ProjectMatrix() > 1e-20)) return 0;
+        distribution& all = scratch.Copy(kinematics.GetDistribution());
+        double accepted = 1;
+        for (int plane = 0; plane < 2; ++plane) {
+            distribution& others = scratch.Copy(kinematics.GetComponent(plane));
+            distribution& window = scratch.New();
+            distribution& acceptance = scratch.New();
+            window.FillRectangle(2 * limit[plane], 0, Options().CutEdgeEffect != 0);
+            Convolve(acceptance, {&others, &window}, LinearMethod);
+            acceptance.ScaleAxis(-1, false);
+            acceptance.Normalize();
+            accepted *= kinematics.Evaluate(plane, acceptance);
+        }
+        if (accepted < 1) {
+            if (!(kinematics.ProjectMatrix() > 1e-20)) return 0;
+            const distribution& left = kinematics.GetDistribution();
+            for (int i = 0; i <= energies.GetLastIndex(); ++i) {
+                const double E = energies.GetBinX(i), before = all.Value(E);
+                energies.ScaleBin(i, before > 1e-20 ? std::min(left.Value(E) / before, 1.0) : 0);
+            }
+            if (!(energies.GetMaxValue() > 0)) return 0;
+        }
+    }
+    return MomentumFromEnergy(record, FindOptimum(energies, true));
+}
+
+int TuneForSettingFragment()
+{
+    const Creglage& fragment = SettingFragment();
+    if (Projectile().GetZ() < 1 || !(Projectile().energy_MeVu > 0) || fragment.GetZ() < 1 || fragment.GetN() < 0) return -1;
+    double p = CalcSettingFragmentOptimum();
+    if (HasKinematics(fragment) && p <= -777) return static_cast<int>(p);
+    if (!(p > 0)) {
+        if (BLOCK_Optic* first = FindTunedDownstream(Blocks().First(), true)) first->SetBrho(0);
+        return -2;
+    }
+    for (BLOCK* block = Blocks().Stripper().GetNextEnabled(); block; block = block->GetNextEnabled()) {
+        p = std::max(CarryMomentum(fragment, p, *block), 0.0);
+        if (block->IsOptical()) static_cast<BLOCK_Optic*>(block)->SetEnergy(p);
+        if (block->IsFaradayCup()) break;
+    }
+    RecalculateOptics();
+    return 1;
+}
+
+void TuneBlockForFragment(BLOCK_Optic& block)
+{
+    if (block.GetKind() == BlockKind::RFsepar) {
+        block.SetEnergy(0);
+        return;
+    }
+    const Creglage& fragment = SettingFragment();
+    BLOCK_Optic* const before = FindTunedUpstream(block.GetPrevEnabled());
+    BLOCK* const start = before ? static_cast<BLOCK*>(before) : &Blocks().Stripper();
+    double p = before ? before->GetReferenceMomentum() : Blocks().Stripper().CalcEnergyAt2(fragment);
+    for (BLOCK* b = start->GetNextEnabled(); b && b != &block; b = b->GetNextEnabled()) p = CarryMomentum(fragment, p, *b);
+    if (block.IsGasFilledSeparator()) p = CarryMomentum(fragment, p, block);
+    block.SetEnergy(p);
+    RecalculateOptics();
+}
+
+double GetBlockSettingForFragment(BLOCK_Optic& block)
+{
+    if (block.GetKind() == BlockKind::RFsepar) {
+        block.SetEnergy(0);
+        return block.GetBrho();
+    }
+    const Creglage& fragment = SettingFragment();
+    BLOCK_Optic* const behind = FindTunedDownstream(block.GetNextEnabled());
+    if (!behind) return 0;
+    double p = behind->GetReferenceMomentum();
+    for (BLOCK* b = behind; b && b != &block; b = b->GetPrevEnabled()) p = CarryMomentum(fragment, p, *b, true);
+    block.SetEnergy(p);
+    RecalculateOptics();
+    return block.GetBrho();
+}
+
+double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_MeVu)
+{
+    BLOCK_Optic* const before = FindTunedUpstream(block->GetPrevEnabled());
+    if (!before && energy_MeVu >= 0) return energy_MeVu;
+    BLOCK* const start = before ? static_cast<BLOCK*>(before) : &Blocks().Stripper();
+    double E = EnergyFromMomentum(ion, before ? before->CalcEnergyAt(ion) : start->CalcEnergyAt2(ion));
+    for (BLOCK* b = start->GetNextEnabled(); b && b != block; b = b->GetNextEnabled())
+        if (b->IsMaterialBlock() && LayerOf(*b)) E = GetEnergyAfterMaterial(ion, E, *LayerOf(*b));
+    return E;
+}
+
+bool TuneAtSlitCentre(BLOCK_Optic& block)
+{
+    const double dispersion[2] = {block.GetDispersion(0), block.GetDispersion(1)};    // mm/%
+    const double dx = std::abs(dispersion[0]), dy = std::abs(dispersion[1]);
+    if (dx < 0.0001 && dy < 0.0001) return true;
+    const int plane = dx >= 0.0001 && (dy < 0.0001 || dx >= dy) ? 0 : 1;
+
+    const double at = FindOptimum(block.planes[plane].positionIn, HasKinematics(SettingFragment()));
+    double left = -100000, right = 100000;
+    for (BLOCK* b = &block; b; b = b->GetNextEnabled()) {
+        if (b != &block && (b->IsTuned() || b->IsFaradayCup())) break;
+        const SlitLimits& slits = b->planes[plane].slits;
+        if (!slits.IsUsed()) continue;
+        left = std::max(left, slits.GetLeft());
+        right = std::min(right, slits.GetRight());
+    }
+    const double centre = (left + right) / 2;
+    const double p = block.CalcEnergyAt2(WorkCalc(), WorkCalc().Get(ColEnergyAfterTarget));
+    block.SetEnergy((1 - 0.01 * (centre - at) / dispersion[plane]) * p);
+    RecalculateOptics();
+    return true;
+}
+
+// Energy of the beam at the first tuned block, if it has this charge there.
+static double BeamEnergyByFirstMagnet(int charge)
+{
+    const Cproj& beam = Projectile();
+    return EnergyFromBrho(GetFirstTunedSetting(), beam.GetIonMass(charge), charge);
+}
+
+double CalcEnergyFromBrho(int charge)
+{
+    Projectile().SetQ(charge);
+    const Compound& target = Blocks().Target().material;
+    const double range = GetRange(Projectile(), BeamEnergyByFirstMagnet(charge), target) + target.GetEntry3();
+    return GetEnergyFromRange(Projectile(), range, target);
+}
+
+double CalcMaxEnergyFromBrho(int charge)
+{
+    Projectile().SetQ(charge);
+    const Compound& target = Blocks().Target().material;
+    const double behind = BeamEnergyByFirstMagnet(charge), E0 = Projectile().energy_MeVu;
+    return behind > E0 ? -1 : GetRange(Projectile(), E0, target) - GetRange(Projectile(), behind, target);
+}
+
+// What a calculation at the target changes there, put back at the end of a scope.
+namespace {
+class TargetState {
+public:
+    TargetState() { Exchange(); }
+    ~TargetState() { Exchange(); }
+    TargetState(const TargetState&) = delete;
+
+private:
+    struct Layer {
+        BLOCK_Component planes[2];
+        distribution momentumIn{0, 1, 1}, momentumOut{0, 1, 1};
+        double factors[3];
+    };
+    Layer layers[2];
+    BLOCK_Cible_Component components[2];
+    distrFour current;
+    double reactionFactor = 1;
+    bool saved = false;
+
+    void Exchange()
+    {
+        BLOCK_Cible& target = Blocks().Target();
+        BLOCK_Compound* const blocks[2] = {&target, &Blocks().Stripper()};
+        for (int i = 0; i < 2; ++i) {
+            BLOCK_Compound& b = *blocks[i];
+            double* const factors[3] = {&b.unreactedFactor, &b.chargeFactor, &b.unstoppedFactor};
+            for (int k = 0; k < 3; ++k) Move(*factors[k], layers[i].factors[k]);
+            for (int plane = 0; plane < 2; ++plane) Move(b.planes[plane], layers[i].planes[plane]);
+            Move(b.momentumIn, layers[i].momentumIn);
+            Move(b.momentumOut, layers[i].momentumOut);
+        }
+        for (int plane = 0; plane < 2; ++plane) Move(target.components[plane], components[plane]);
+        Move(target.current, current);
+        if (saved)
+            target.SetReactionFactor(reactionFactor);
+        else
+            reactionFactor = target.GetReactionFactor();
+        saved = true;
+    }
+    template <class T>
+    void Move(T& live, T& kept) { saved ? live = kept : kept = live; }
+};
+}  // namespace
+
+void ConnectTransmission()
+{
+    TransmissionAnswers& answers = AskTransmission();
+    answers.settingOptimum = [](const Creglage& ion) {
+        const TargetState state;
+        Walk walk;    // another one may be under way and ask this
+        Ccalc record(ion);
+        record.SetResultsToOne();
+        record.SetMechanism(Options().mechanism);
+        record.SetFlag(ion.GetFlag());
+        TransmissionAnswers::Optimum result;
+        if (CalcFragmentEnergyRange(record, true).mean > 0)
+            result.momentum = std::max(walk.CalcOptimum(record, HasKinematics(ion)), 0.0);
+        result.energy_MeVu = record.Get(ColEnergyAfterTarget);
+        result.width_MeVu = record.Get(ColEnergyDeviation);
+        return result;
+    };
+    answers.secondaryReaction = [](int stage, const Creglage& ion, TransmissionAnswers::Secondary& result) {
+        if (stage < 0 || stage > 2) return false;
+        const D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[stage].products, ion);
+        const P2D* link = product ? product->GetStrongestLink() : nullptr;
+        if (!link) return false;
+        result = {*link->parent, link->parent->energyAfterTarget_MeVu, link->parent->energyDeviation_MeVu,
+                  product->energy_MeVu, product->energyWidth_MeVu};
+        return true;
+    };
+    answers.transmitSettingFragment = [] {
+        Ccalc record(SettingFragment());
+        record.SetResultsToOne();
+        TransmitNucleus(record, {.store = false, .init = false});
+    };
+}

@@ -1,0 +1,421 @@
+#include "transport/walk.h"
+
+#include "beamline/block_delay.h"
+#include "beamline/block_gfs.h"
+#include "beamline/calcblock.h"
+#include "beamline/lineoptics.h"
+#include "nucdata/halflife.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/chargestates.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+#include "reactions/secondaryreactions.h"
+#include "transport/registry.h"
+
+#include <algorithm>
+#include <cmath>
+
+distribution& Scratch::New()
+{
+    const int n = Options().NP;
+    if (used == pool.size()) pool.emplace_back(0, 1, n);
+    distribution& next = pool[used++];
+    if (next.GetLastIndex() != n) next = distribution(0, 1, n);
+    return next;
+}
+
+Walk& TargetWalk() { return Blocks().Target().GetData<Walk>(BlockUser::Transport); }
+MatrixKinem& TargetKinematics() { return TargetWalk().kinematics; }
+
+Walk::Walk() : energySpread(0, 1, Options().NP), anglePerMomentum(0, 1, Options().NP) { Resize(); }
+
+void Walk::Resize()
+{
+    aligned = distrFour();
+    anglePerMomentum = distribution2(0, 1, Options().NP);
+    kinematics.Resize(Options().NP);
+}
+
+void Walk::Dump(const distribution& shape, const char* format, ...) const
+{
+    if (!Options().dumpDistributions && !distribution::DebugDumpIsOpen()) return;
+    char title[100];
+    va_list arguments;
+    va_start(arguments, format);
+    std::vsnprintf(title, sizeof title, format, arguments);
+    va_end(arguments);
+    shape.DebugDump(title);
+}
+
+double TransmitNucleus(Ccalc& record, const WalkOptions& options) { return TargetWalk().Transmit(record, options); }
+
+bool TransmitAndStore(Ccalc& record, WalkOptions options)
+{
+    options.store = true;
+    // A solenoid focuses what it is set for, so each nucleus gets a line of its own.
+    const bool ownLine = HasSolenoid(true);
+    const Creglage setting = SettingFragment();
+    if (ownLine) {
+        SettingFragment().Assign(record);
+        RecalculateOptics();
+    }
+    const double transmission = TransmitNucleus(record, options);
+    if (transmission > 0) AddCalculatedNucleus(record);
+    if (ownLine) {
+        SettingFragment().Assign(setting);
+        RecalculateOptics();
+    }
+    return transmission > 0;
+}
+
+double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
+{
+    options = &walkOptions;
+    const bool store = options->store;
+    record.ResizeResults();
+    if (!store) backup.Assign(record);
+    struct Restore {    // on every way out the caller's record is as it was, or holds the results
+        Walk& walk;
+        Ccalc& record;
+        bool active;
+        ~Restore() { if (active) record.Assign(walk.backup); }
+    } restore{*this, record, !store};
+
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    target.ResetTransmission();
+    stripper.ResetTransmission();
+    if (store) record.secondaryCoefApplied = false;
+
+    const int mechanism = Options().mechanism;
+    if (options->init) {
+        for (int column = 0; column < record.GetColumnCount(); ++column)
+            record.Put(column, column >= FixedColumnCount || options->plotSet ? 1 : 0);
+        if (Options().SecondaryReactions == 1 && record.Get(ColCrossSectionTarget) < 1e-98 &&
+            SecondaryReactionMemory().GetMechanism() == mechanism)
+            target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
+    }
+    record.SetMechanism(mechanism);
+    record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
+    wide = mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !record.GetFlag();
+
+    valid = true;
+    section = 0;
+    chargePrepared = false;
+    secondaryTarget = nullptr;
+    record.SetQ(record.GetCharge(0));
+
+    BLOCK* current = &target;    // where the walk stands; after it, the block in which it ended, or none
+    Step step = Step::Go;
+    if (mechanism >= MechanismSecondaryTarget) {
+        step = StartAtSecondaryTarget(record);
+        if (step == Step::PlotDone) return NoValue;
+        if (secondaryTarget) current = secondaryTarget;
+    } else {
+        step = StartAtTarget(record, current);
+    }
+
+    double production = 0;    // nuclei made per beam particle
+    if (step == Step::Go) {
+        current->StoreCorrelationSlopes();
+        if (StoreForPlot(*current)) return 0;
+        if (options->blockStatistics) current->StoreDistributions(record);
+        BLOCK* const start = current;
+        current = current->GetNextEnabled();
+
+        if (store) {
+            FoldSecondaryReactions(record);
+            production = ProductionFactor(record);
+            double rate = Projectile().GetIntensity(IntensityUnit::pps) * production;
+            rate *= Transmission(target, record);
+            rate *= secondaryTarget ? start->GetTransmission() : Transmission(stripper, record);
+            if (rate < Options().rateThreshold && !options->keepAllRates) {
+                production = 0;
+                current = nullptr;
+            }
+        }
+        if (options->targetOnly) current = nullptr;
+        while (current) {
+            step = Process(*current, record);
+            if (step == Step::PlotDone) return 0;
+            if (step == Step::Stop) break;
+            current = current->GetNextEnabled();
+        }
+    }
+
+    // Nothing comes through the block in which the walk ended, nor through those behind it.
+    if (current && !options->targetOnly && !current->IsFaradayCup())
+        for (BLOCK* block = current; block; block = block->GetNextEnabled()) {
+            record.PutOfBlock(*block, BlockColTransmission, 0);
+            block->correlation = {};
+            if (options->blockStatistics) block->ClearDistributionStats();
+        }
+
+    if (!store) return backup.Get(ColTotalTransmission);
+    const double transmission = record.ComputeTotalTransmission();
+    const double rate = transmission * Projectile().GetIntensity(IntensityUnit::pps) * production;
+    record.Put(ColRate, rate);
+    if (!Options().chargeStatesOn) record.Put(ColReactionTotal, rate);
+    return rate < Options().rateThreshold && !options->keepAllRates ? 0 : transmission;
+}
+
+// Target and stripper. It ends in whichever of the two lets nothing pass.
+Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
+{
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const bool fractionsFromRecord = !options->init && options->store && Options().chargeStatesOn;
+
+    current = &target;
+    CalcTargetSlitsDistribution();
+    if (options->blockStatistics) target.ClearDistributionStats();
+    const double forward = CalcAngleAfterReaction(record);
+    if (!(forward > 0)) return Step::Stop;
+    CalcTargetDistributions(record, options->init);
+    if (options->init)
+        chargePrepared = PrepareChargeStateSections(target, record, 0);
+    else if (fractionsFromRecord)
+        target.chargeFactor = record.GetOfBlock(target, BlockColChargeRatio);
+    target.unstoppedFactor *= forward;
+    if (!(Transmission(target, record) > 0)) return Step::Stop;
+    if (options->blockStatistics) target.StoreDistributions(record);
+
+    current = &stripper;
+    if (options->blockStatistics) stripper.ClearDistributionStats();
+    CalcStripperDistributions(record);
+    TransformMaterialBlock(stripper, record);
+    if (options->init)
+        chargePrepared |= PrepareChargeStateSections(stripper, record, 0);
+    else if (fractionsFromRecord)
+        stripper.chargeFactor = record.GetOfBlock(stripper, BlockColChargeRatio);
+    return Transmission(stripper, record) > 0 ? Step::Go : Step::Stop;
+}
+
+// The distributions at the block that a plot asks for. True when this was it.
+bool Walk::StoreForPlot(BLOCK& block)
+{
+    if (!options->plotSet || options->plotSet->block != &block) return false;
+    options->plotSet->Assign(options->plotAtEntrance ? Target().entry : Set());
+    options->plotSet->block = &block;
+    return true;
+}
+
+// The fraction of the charge state that the next section of the line selects, behind this material. False when another
+// material comes before the next tuned block, or none does.
+bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record, int sectionBehind)
+{
+    block.chargeFactor = 1;
+    if (!(block.material.GetEntry3() > 0) || !Options().chargeStatesOn) return false;
+    for (BLOCK* next = block.GetNextEnabled();; next = next->GetNextEnabled()) {
+        if (!next) return false;
+        if (next->IsTuned()) break;
+        if (next->IsMaterialBlock() && static_cast<BLOCK_Compound*>(next)->material.GetEntry3() > 0) return false;
+    }
+    const double energy = EnergyFromMomentum(record, block.momentumOut.GetMean());
+    const int charge = record.GetCharge(std::min(sectionBehind, Options().chargeSectionCount - 1));
+    CalcChargeStateDistribution(record, energy, block.material, true);
+    const double fraction = ChargeDistribution()[record.GetZ() - charge];
+    block.chargeFactor = fraction < Options().FragmentIndivid ? 0 : fraction;
+    return true;
+}
+
+// Without matter in between an ion cannot arrive with another charge.
+bool Walk::ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record)
+{
+    if (!options->init || chargePrepared || record.GetCharge(section) == record.GetCharge(std::max(section - 1, 0)))
+        return false;
+    for (BLOCK_Component& plane : block.planes) plane.spaceFactor = plane.angularFactor = 0;
+    return true;
+}
+
+void Walk::AdvanceSection(Ccalc& record)
+{
+    ++section;
+    record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
+    chargePrepared = false;
+}
+
+// A nucleus that the beam hardly makes directly, but fragments of the beam do: the yield by secondary reactions becomes
+// part of its cross section.
+void Walk::FoldSecondaryReactions(Ccalc& record)
+{
+    BLOCK_Cible& target = Target();
+    const double gain = record.GetOfBlock(target, BlockColSecondaryReactions);
+    const double sigma = record.Get(ColCrossSectionTarget);
+    const bool applies = Options().mechanism == Mechanism::Fragmentation || wide;
+    if (!Options().SecondaryReactions || !applies || !(sigma > 0 && sigma < 1e-98) || gain <= 1) return;
+    record.Put(ColCrossSectionTarget, sigma * gain);
+    record.PutOfBlock(target, BlockColSecondaryReactions, 1);
+    target.SetReactionFactor(1);
+    record.secondaryCoefApplied = true;
+    Transmission(target, record);
+}
+
+double Walk::ProductionFactor(const Ccalc& record) const
+{
+    if (record.GetFlag()) return 1;
+    const double sigma = record.Get(ColCrossSectionTarget);
+    if (secondaryTarget) return secondaryTarget->material.GetAtomsPerMillibarn() * sigma;
+    if (Options().mechanism == Mechanism::Isol) return sigma;
+    return Target().material.GetAtomsPerMillibarn() * sigma +
+           Blocks().Stripper().material.GetAtomsPerMillibarn() * record.Get(ColCrossSectionStripper);
+}
+
+Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
+{
+    if (!Set().HasIntensity()) {
+        valid = false;
+        return Step::Stop;
+    }
+    block.ResetTransmission();
+    block.correlation = {};
+    Target().CopyFourDistributions();
+    if (options->blockStatistics) block.ClearDistributionStats();
+
+    Step step = Step::Go;
+    switch (block.GetKind()) {
+        case BlockKind::Rotate: TransformRotateBlock(block); break;
+        case BlockKind::Shift: TransformShiftBlock(block); break;
+        case BlockKind::GasFS: step = ProcessGasFilled(static_cast<BLOCK_GFS&>(block), record); break;
+        default:
+            step = block.IsOptical() ? ProcessOptic(static_cast<BLOCK_Optic&>(block), record)
+                                     : ProcessMaterial(static_cast<BLOCK_Compound&>(block), record);
+    }
+    if (step != Step::Go) return step;
+    if (!block.IsMaterialBlock()) Transmission(block, record);
+
+    if (valid) {
+        block.StoreCorrelationSlopes();
+        if (options->blockStatistics) block.StoreDistributions(record);
+    }
+    if (StoreForPlot(block)) return Step::PlotDone;
+    if (Set().HasIntensity()) return Step::Go;
+    valid = false;
+    return Step::Stop;
+}
+
+Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
+{
+    const auto passes = [&] { return Transmission(block, record) > 0; };
+    if (!(block.GetBrho() > 0)) {
+        block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
+        passes();
+        return Step::Stop;
+    }
+    if (options->store && !options->init && Options().chargeStatesOn)
+        block.gasFactors[1] = record.GetOfBlock(block, BlockColChargeRatio);
+    block.momentumIn = block.GetPrevEnabled()->momentumOut;
+
+    const double accepted = ApplyAngularAcceptance(block, record);
+    if (!passes()) return Step::Stop;
+    const bool aligned = accepted < 0.9999 && wide;
+    if (aligned) SumGaussAndAlign(block, record, true);
+    if (block.IsGasEnabled()) {
+        if (!SlowDownInGas(block, record)) {
+            valid = false;
+            passes();
+            return Step::Stop;
+        }
+        TransformMaterialBlock(block, record);
+    }
+    if (ChangesChargeWithoutMatter(block, record)) {
+        passes();
+        return Step::Stop;
+    }
+    ApplySlitsAndGates(block, record);
+    if (!passes()) return Step::Stop;
+    if (slitCut) {
+        SumGaussAndAlign(block, record, true);
+        CutKinematicsByMomentum(block, record);
+    } else if (!aligned)
+        block.momentumOut = block.momentumIn;
+    TransformOpticBlock(block, record);
+    if (!passes()) return Step::Stop;
+    if (options->atBlock) options->atBlock(block);
+    AdvanceSection(record);
+    return Step::Go;
+}
+
+Walk::Step Walk::ProcessOptic(BLOCK_Optic& block, Ccalc& record)
+{
+    const auto passes = [&] { return Transmission(block, record) > 0 && Set().HasIntensity(); };
+    if (block.IsTuned()) {
+        if (block.GetKind() != BlockKind::Solenoid && !(block.GetBrho() > 0)) {
+            block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
+            passes();
+            return Step::Stop;
+        }
+        if (ChangesChargeWithoutMatter(block, record)) {
+            passes();
+            return Step::Stop;
+        }
+    }
+    block.momentumIn = block.GetPrevEnabled()->momentumOut;
+
+    const double accepted = ApplyAngularAcceptance(block, record);
+    if (!(accepted > 0) || !passes()) return Step::Stop;
+    if (block.GetKind() == BlockKind::Delay) {
+        ApplyDelay(static_cast<BLOCK_Delay&>(block), record);
+        if (!passes()) return Step::Stop;
+    }
+    const bool aligned = accepted < 0.9999 && wide;
+    if (aligned) SumGaussAndAlign(block, record, true);
+    if (!Set().HasIntensity()) return Step::Stop;
+
+    ApplySlitsAndGates(block, record);
+    if (!passes()) return Step::Stop;
+    if (slitCut || acceptanceCut) {
+        SumGaussAndAlign(block, record, true);
+        if (!Set().HasIntensity()) return Step::Stop;
+        CutKinematicsByMomentum(block, record);
+    } else if (!aligned)
+        block.momentumOut = block.momentumIn;
+    TransformOpticBlock(block, record);
+    if (!passes()) return Step::Stop;
+    if (options->atBlock) options->atBlock(block);
+    if (block.IsTuned()) AdvanceSection(record);
+    return Step::Go;
+}
+
+Walk::Step Walk::ProcessMaterial(BLOCK_Compound& block, Ccalc& record)
+{
+    ApplySlitsAndGates(block, record);
+    if (slitCut) {
+        SumGaussAndAlign(block, record, false);
+        CutKinematicsByMomentum(block, record);
+    } else
+        block.momentumIn = block.GetPrevEnabled()->momentumOut;
+    if (options->atBlock) options->atBlock(block);
+    if (block.IsFaradayCup()) return Step::Stop;    // the end of the line
+
+    auto& layer = static_cast<BLOCK_Compound_CS&>(block);
+    ParentRecord parent;
+    if (options->store && layer.IsProductionTarget()) BeginParentRecord(layer, record, parent);
+    if (!SlowDownInMaterial(block, record)) valid = false;
+    TransformMaterialBlock(block, record);
+    if (options->init)
+        chargePrepared |= PrepareChargeStateSections(block, record, section);
+    else if (options->store && Options().chargeStatesOn)
+        block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
+    if (!(Transmission(block, record) > 0)) {
+        valid = false;
+        return Step::Stop;
+    }
+    if (parent.index >= 0) StoreParentRecord(layer, record, parent);
+    Set().SetArgument(e4P, true);
+    return Step::Go;
+}
+
+// Fragments wait in a delay block: some decay, and some are lost by the rate and otherwise.
+void Walk::ApplyDelay(BLOCK_Delay& block, Ccalc& record)
+{
+    const int A = record.GetA();
+    if (block.rateEfficiency.use)
+        block.rateFactor = block.rateEfficiency.GetRegion(A).Interpolate(CalcRateAfterBlock(record, &block));
+    if (block.time.use) {
+        const double halfLife_s = GetHalfLife(record, 2);
+        block.survivalFactor = halfLife_s > 0 ? std::exp(-0.693 * block.time.GetRegion(A).value / halfLife_s) : 0;
+    }
+    if (block.efficiency.use)
+        block.efficiencyFactor = std::clamp(block.efficiency.GetRegion(A).value * 0.01, 0.0, 1.0);
+}

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "evaporation/scelement.h"
+#include "nucdata/compound.h"
+#include "nucdata/proj.h"
 #include "numerics/distribution2.h"
 
 #include <array>
@@ -9,7 +11,6 @@
 #include <string>
 #include <vector>
 
-class Compound;
 struct RunMonitor;
 
 // Abrasion-ablation: the collision leaves excited prefragments, and they cool down until nothing can leave any more.
@@ -21,18 +22,27 @@ enum class AblationMode {
     InitialSet = 3         // nuclei and windows from a ".csev" file
 };
 
-enum class WindowShape { Gaussian = 0, Rectangle = 1, RisingTriangle = 2, FallingTriangle = 3 };
+enum class WindowShape { Gaussian = 0, Rectangle = 1, FallingTriangle = 2, RisingTriangle = 3 };
+
+// A nucleus with a window of excitation energies; of a Gaussian the bounds are those at half maximum.
+struct ExcitedNucleus {
+    int Z, N;
+    double crossSection_mb;
+    double lower_MeV, upper_MeV;
+    WindowShape shape = WindowShape::Gaussian;
+};
 
 // What is to be calculated.
 struct AblationTask {
     AblationMode mode = AblationMode::ExcitedNucleus;
     Celement initial;                    // the projectile or the excited nucleus
     int lastZ = 1;                       // down to this element
-    double lower_MeV = 0, upper_MeV = 0; // window; of a Gaussian the full width at half maximum
+    double lower_MeV = 0, upper_MeV = 0; // its window, as in ExcitedNucleus
     WindowShape shape = WindowShape::Gaussian;
     double crossSection_mb = 1;          // of the excited nucleus; AbrasionCrossSection: of it as a prefragment
     double angularMomentum = 0;          // hbar
     std::optional<Celement> kept;        // the nucleus whose spectra are kept
+    std::vector<ExcitedNucleus> initialSet;    // instead of a file
     std::string initialSetFile;          // "": the one chosen in the program
     std::string crossSectionFile, parentDaughterFile, fissionFile;    // "": not written
 };
@@ -40,7 +50,7 @@ constexpr double AbrasionCrossSection = -776;
 
 // One nucleus of a run. Cross sections in mb, energies in MeV.
 struct AbraAbla : SCelement {
-    using SCelement::SCelement;
+    explicit AbraAbla(const SCelement& nucleus) : SCelement(nucleus) {}
 
     double initial = 0;                                  // populated by the collision
     double residue = 0;                                  // Sr: cold in the end
@@ -52,6 +62,7 @@ struct AbraAbla : SCelement {
     double meanExcitation = 0;                           // of the whole population
     double temperature = 0;                              // at the mean energy without what breaks up
     double fissionExcitation = 0;                        // mean, of what fissions
+    double emittedNucleons = 0, emittedNeutrons = 0;     // mean numbers on the way to the residue
 
     double GetParentSum() const { return incoming - initial; }
     int GetMainParentChannel() const;                    // -1: none
@@ -114,6 +125,9 @@ public:
 
 private:
     friend class Cascade;
+    ManagementAbrationAblation() = default;
+    void PassOnShortLived(int lastZ);
+    void WriteFiles(const AblationTask& task, bool detailed);
 
     bool stopped = false;
     std::string problem;
@@ -128,6 +142,16 @@ private:
     std::vector<distribution2> fissionFunctions;
 };
 
+// Reads a ".csev" file: Z, N, cross section (mb), its error, window shape "R0" to "R3" and bounds (MeV) in each line,
+// comments after "!". The problem text says what was wrong with it; "" for nothing.
+std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string& problem);
+
+// Mean numbers of nucleons and neutrons that these nuclei emit until they are cold.
+struct MeanEmission {
+    double nucleons = 0, neutrons = 0;
+};
+std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings);
+
 // All that the result of a run depends on: beam, target and settings.
 class AASettingsSnapshot {
 public:
@@ -135,8 +159,13 @@ public:
     bool IsUnchanged() const;
 
 private:
-    std::vector<double> values;
-    static std::vector<double> Collect();
+    Cproj beam;
+    Compound target;
+    EvaporationSettings evaporation;
+    BreakupOptions breakup;
+    int barrierMode = -1, fast = 0;
+    double barrierFactor = 0;
+    unsigned masses = 0;
 };
 
 // Runs that the program keeps until beam, target or settings change: fragmentation, and evaporation after fusion.

@@ -1,10 +1,8 @@
 #pragma once
 
-#include "numerics/distribution2.h"
+#include "numerics/distribution.h"
 
-class Celement;
 class Fireball;
-struct EvaporationSettings;
 struct ExcitationSettings;
 
 // Excitation energy that the abrasion leaves in the prefragment, by four models. A nucleus as heavy as the projectile
@@ -20,7 +18,7 @@ struct PrefragmentExcitation {
 
     // Density of the energy (1/MeV), normalised over positive energies.
     double Density(double energy_MeV) const;
-    distribution2 GetCurve(const char* name, int points = 100) const;
+    distribution GetCurve(const char* name) const;
 };
 
 // By mass number of the prefragment. Parameters that are left out come from the settings.

@@ -3,7 +3,6 @@
 #include <vector>
 
 class Celement;
-class Compound;
 
 // Abrasion: target and projectile as spheres with sharp edges, where the target punches out what stands in its way.
 // The impact parameter decides how many nucleons remain. Mass numbers given here are those of the remaining nucleus.

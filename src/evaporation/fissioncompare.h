@@ -2,6 +2,7 @@
 
 #include "evaporation/fissilenucleus.h"
 #include "evaporation/fissioncs.h"
+#include "nucdata/compound.h"
 
 #include <memory>
 
@@ -19,16 +20,20 @@ public:
 private:
     struct Snapshot {
         int projectileA = 0, projectileZ = 0;
-        std::vector<double> target;          // composition of the material
-        int mechanism = 0;
-        double thickness = 0, energy_MeVu = -1;
+        Compound target;
+        double thickness_mgcm2 = 0, energy_MeVu = -1;
+        int mechanism = 0, nucleusCode = 0;
+        double crossSection_mb = 0, excitation_MeV = 0;    // of the nucleus
+        int oddEven = 0, postScission = 0, functionPoints = 0, txeMethod = 0, barrierMode = 0;
+        double suppression = 0, f = 0, sigma_MeV = 0, barrierFactor = 0;
         double manualExcitation_MeV = 0, manualCrossSection_mb = 0;
-        std::vector<double> settings;        // compared exactly
-        int nucleusCode = 0;
-        double nucleusCrossSection_mb = 0, nucleusExcitation_MeV = 0;
+        FissionShell shells[2] = {};
+        EvaporationSettings evaporation;
+        BreakupOptions breakup;
+        unsigned masses = 0;
     };
     static Snapshot Collect(const FissileNucleus* nucleus, bool withEnergy);
-    static bool IsSame(const Snapshot& a, const Snapshot& b);
+    static bool IsSame(const Snapshot& old, const Snapshot& present);
 
     Snapshot stored;
     bool recalculate = true;
@@ -42,13 +47,8 @@ struct CachedFission {
 };
 CachedFission& FissionYieldModels(int mechanism);
 
-// Makes the yields of Coulomb fission, and of an abrasion-fission region, from the beam on the target. An excitation
-// energy and cross section above 0 replace the calculated ones. False when stopped; then there are no yields.
+// Makes the yields of Coulomb fission, and of an abrasion-fission region (0 to 2), of the beam on the target. An
+// excitation energy and cross section above 0 replace the calculated ones. False when stopped; then there are no yields.
 bool BuildCoulombFissionCS(CachedFission& model, double excitation_MeV = 0, double crossSection_mb = 0,
                            RunMonitor* monitor = nullptr);
 bool BuildAbrasionFissionCS(CachedFission& model, int region, RunMonitor* monitor = nullptr);
-
-// Cross section (mb) of a fission fragment on the target of the experiment, from these yields; they are made or
-// refreshed when necessary. Initial: before the fragments evaporate. NoValue when stopped.
-double FissionCrossSectionCoulomb(int A, int Z, bool initial = false, RunMonitor* monitor = nullptr);
-double FissionCrossSectionAbrasion(int A, int Z, int region, bool initial = false, RunMonitor* monitor = nullptr);

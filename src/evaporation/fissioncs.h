@@ -92,17 +92,17 @@ private:
     struct ModeYields {
         double symmetric, shell[2];
     };
+    double GetMeanCharge(int n, int shell) const;
     std::vector<ModeYields> split;         // probability by neutron number of a fragment
     FissionCSmatrix excited, final, nucleonsIn, neutronsIn, nucleonsOut, neutronsOut;
     std::vector<double> initialNeutrons, neutrons, protons, masses;
 };
 
-// Total excitation energy (MeV) of two fragments by the model of the options.
-double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2);
+// Total excitation energy (MeV) of two fragments by the model of the options. With the energy of their deformation: what
+// they have once they are round again, and lose by evaporation.
+double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2,
+                               bool withDeformation);
 
 // Splits it so that both fragments are equally hot.
 void ShareExcitationBetweenFragments(const Celement& fragment1, const Celement& fragment2, double total_MeV,
                                      double& excitation1_MeV, double& excitation2_MeV);
-
-// Energy (MeV) with which two fragments in contact push each other apart. Wilkins, Steinberg, Chasman, PRC 14 (1976) 1832.
-double ScissionEnergy(const Celement& fragment1, const Celement& fragment2);

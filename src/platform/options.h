@@ -66,12 +66,16 @@ struct BreakupOptions {
     int DissipationKramers = 0;
     int DissipationStepFunction = 1;
     double DissipationBeta = 2.0;          // 1e21 / s
+
+    bool operator==(const BreakupOptions&) const = default;
 };
 
 // Shell in the potential of a fissioning nucleus.
 struct FissionShell {
     int N;
     double dU, C, cpol, width;
+
+    bool operator==(const FissionShell&) const = default;
 };
 
 struct OptionRecord : FusionOptions, BreakupOptions {
@@ -313,6 +317,8 @@ struct DefaultResolutions {
 struct ExcitationSettings {
     int words[3] = {0, 0, 0};          // the first is the mode
     double sets[4][3] = {{0, 13.3, 0}, {0, 9.6, 0}, {0, 13.3, 0}, {0, 9.6, 0}};    // the last two: mean and width, MeV
+
+    bool operator==(const ExcitationSettings&) const = default;
 };
 
 struct EvaporationSettings {
@@ -347,6 +353,8 @@ struct EvaporationSettings {
     double holeDepth = 40;             // MeV
     double meanTemperature = 13;       // MeV
     ExcitationSettings excitation;
+
+    bool operator==(const EvaporationSettings&) const = default;
 };
 
 // Which parents count in secondary reactions. Filters: 0 none, 1 corner rectangle, 2 diagonal, 3 either.

@@ -1,0 +1,44 @@
+#include "evaporation/compoundevaporation.h"
+
+#include "evaporation/abrasionablation.h"
+#include "numerics/distribution2.h"
+
+#include <algorithm>
+
+bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<CompoundDecay, 3>& rows, int lastRow,
+                                    double angularMomentum, distribution2* curve, RunMonitor* monitor)
+{
+    EvaporationSettings settings = Settings().evaporation;
+    settings.channel[DecayChannel::Fission] = settings.channel[DecayChannel::Breakup] = 1;
+
+    std::array<CompoundDecay, 3> results = rows;
+    const int last = std::clamp(lastRow, 0, 2);
+    std::array<double, 3> fission{};
+    for (int i = 0; i <= last; i++) {
+        CompoundDecay& row = results[i];
+        row.breakup_mb = row.firstChanceFission_mb = row.sum_mb = row.residue_mb = 0;
+        if (row.excitation_MeV <= 0 || row.crossSection_mb <= 0) continue;
+        AblationTask task;
+        task.initial = compound;
+        task.crossSection_mb = row.crossSection_mb;
+        task.lower_MeV = row.excitation_MeV - 0.25;
+        task.upper_MeV = row.excitation_MeV + 0.25;
+        task.angularMomentum = angularMomentum;
+        const ManagementAbrationAblation run(task, monitor, settings);
+        if (run.WasStopped()) return false;
+        row.breakup_mb = run.GetTotalBreakup();
+        row.firstChanceFission_mb = run.GetFirstChanceFission();
+        row.residue_mb = run.GetTotalResidue();
+        row.sum_mb = row.residue_mb + run.GetTotalFission() + row.breakup_mb;
+        fission[i] = run.GetTotalFission();
+    }
+    rows = results;
+    if (!curve) return true;
+
+    // the beam loses energy on its way, so the last depth has the lowest excitation
+    distribution2 points(0, 1, last, "Excit", "MeV");
+    for (int i = 0; i <= last; i++) points.SetPoint(last - i, rows[i].excitation_MeV, fission[i]);
+    points.UpdateLimits();
+    *curve = points;
+    return true;
+}

@@ -1,0 +1,316 @@
+#include "evaporation/fissioncs.h"
+
+#include "evaporation/abrasionablation.h"
+#include "nucdata/basspotential.h"
+#include "nucdata/fissionbarrier.h"
+#include "nucdata/mass.h"
+#include "numerics/numericutilities.h"
+#include "platform/novalue.h"
+#include "platform/text.h"
+#include "platform/user.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Level-density parameter at the saddle (1/MeV), in the form of the mass-split model.
+double SplitLevelDensity(double A) { return 0.073 * A + 0.095 * std::cbrt(A * A); }
+
+// Number of states up to the energy U above the barrier, continued exponentially through it.
+double CountStates(double U, double a)
+{
+    const double x = std::max(U, 1.0);
+    const double states = (std::sqrt(x / a) - 1 / (2 * a)) * std::exp(2 * std::sqrt(a * x));
+    return U > 1 ? states : states * std::exp((U - 1) / 0.45);
+}
+
+// Gain of energy where a fragment or its partner has a closed shell.
+double ShellEnergy(const FissionShell& shell, int n, int N)
+{
+    const auto well = [&](int centre) { return std::min(shell.dU + shell.C / 2 * Sqr(n - centre), 0.0); };
+    return well(shell.N) + well(N - shell.N);
+}
+
+double EnergyAboveBarrier(const FissileNucleus& nucleus)
+{
+    return std::max(nucleus.excitation_MeV - FissionBarrierOf(nucleus), 0.5);
+}
+
+}
+
+void FissionCSmatrix::Resize(int newMaxZ, int newMaxN)
+{
+    maxZ = newMaxZ;
+    maxN = newMaxN;
+    values.assign(static_cast<std::size_t>(maxZ + 1) * (maxN + 1), 0);
+}
+
+double FissionCSmatrix::GetSum() const
+{
+    double sum = 0;
+    for (double value : values) sum += value;
+    return sum;
+}
+
+FissionCS::FissionCS(const Celement& nucleus, int mechanism)
+    : fissile(nucleus), mechanism(mechanism), oddEven(Options().OddEvenCorrections != 0),
+      postScission(Options().PostScissionEvaporation != 0)
+{
+}
+
+void FissionCS::SetExcitationEnergy(double excitation_MeV)
+{
+    fissile.excitation_MeV = excitation_MeV;
+    ResetState();
+}
+
+void FissionCS::SetCrossSection(double crossSection_mb)
+{
+    fissile.crossSection_mb = crossSection_mb;
+    ResetState();
+}
+
+void FissionCS::SetOddEvenCorrections(bool on)
+{
+    oddEven = on;
+    ResetState();
+}
+
+void FissionCS::SetPostScissionEvaporation(bool on)
+{
+    postScission = on;
+    ResetState();
+}
+
+void FissionCS::SetFinePostScissionGrid(bool on)
+{
+    fineGrid = on;
+    ResetState();
+}
+
+// How the neutrons are shared out: the more states a split leaves at the saddle, the likelier it is.
+void FissionCS::ComputeMassYields()
+{
+    const int N = fissile.GetN(), A = fissile.GetA();
+    const FissionShell* shells = Options().shellSet;
+    split.assign(std::max(N + 1, 0), {});
+    massYieldsValid = true;
+    if (N < 4 || fissile.GetZ() < 4) return;
+
+    const double E = EnergyAboveBarrier(fissile), k = fissile.GetLDCurvature(), a = SplitLevelDensity(A);
+    double sum = 0;
+    for (int n = 1; n < N; n++) {
+        const double liquid = k * Sqr(n - N / 2.0);
+        const double gain[2] = {ShellEnergy(shells[0], n, N), ShellEnergy(shells[1], n, N)};
+        const double fading = std::exp(-a * std::max(E - liquid, 0.0) / (0.4 * std::pow(A, 4.0 / 3)));
+        const double all = CountStates(E - liquid - fading * (gain[0] + gain[1]), a);
+        const double symmetric = std::min(CountStates(E - liquid, a), all);
+        split[n].symmetric = symmetric;
+        const double gains = gain[0] + gain[1];
+        for (int i = 0; i < 2; i++) split[n].shell[i] = gains < 0 ? (all - symmetric) * gain[i] / gains : 0;
+        sum += all;
+    }
+    if (sum <= 0) return;
+
+    // On the way from the saddle to scission the valleys of the shells widen.
+    std::vector<ModeYields> wide(split.size());
+    for (int n = 1; n < N; n++) wide[n].symmetric = split[n].symmetric / sum;
+    for (int i = 0; i < 2; i++) {
+        const double sigma = std::max(shells[i].width * 4.58 * N / A, 0.01);
+        for (int from = 1; from < N; from++) {
+            if (split[from].shell[i] <= 0) continue;
+            const int reach = static_cast<int>(5 * sigma) + 1;
+            const int first = std::max(from - reach, 1), last = std::min(from + reach, N - 1);
+            double norm = 0;
+            for (int n = first; n <= last; n++) norm += std::exp(-Sqr((n - from) / sigma) / 2);
+            for (int n = first; n <= last; n++)
+                wide[n].shell[i] += split[from].shell[i] / sum * std::exp(-Sqr((n - from) / sigma) / 2) / norm;
+        }
+    }
+    split = std::move(wide);
+}
+
+// Mean charge of a fragment with n neutrons; -1: without shells. Polarisation leaves the heavy fragment with less charge.
+double FissionCS::GetMeanCharge(int n, int shell) const
+{
+    const double unchanged = static_cast<double>(fissile.GetZ()) * n / fissile.GetN();
+    if (shell < 0 || 2 * n == fissile.GetN()) return unchanged;
+    const double polarisation = Options().shellSet[shell].cpol;
+    return 2 * n > fissile.GetN() ? unchanged - polarisation : unchanged + polarisation;
+}
+
+bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
+{
+    if (yieldsValid && Zmin >= firstZ && Zmax <= lastZ) return true;
+    if (!massYieldsValid) ComputeMassYields();
+    const int Z = fissile.GetZ(), N = fissile.GetN();
+    firstZ = Zmin;
+    lastZ = Zmax;
+    yieldsValid = false;
+    excited.Resize(Z, N);
+
+    const double E = EnergyAboveBarrier(fissile);
+    const double T = std::max(std::sqrt(std::max(E, 1.0) / SplitLevelDensity(fissile.GetA())), 0.5);
+    const double width = std::sqrt(T / 3.6);
+    // Pairs survive cold fission; thermal fission of 235U shows about 24 percent more fragments of even charge.
+    const double pairing = oddEven ? 0.35 * std::exp(-E / 3) : 0;
+    const double pairingZ = fissile.IsEvenZ() ? pairing : 0, pairingN = fissile.IsEvenN() ? pairing / 4 : 0;
+
+    double sum = 0;
+    for (int n = 1; n < N; n++)
+        for (int mode = -1; mode < 2; mode++) {
+            const double part = mode < 0 ? split[n].symmetric : split[n].shell[mode];
+            if (part <= 0) continue;
+            const double mean = GetMeanCharge(n, mode);
+            const int first = std::max(static_cast<int>(mean - 6 * width), 1);
+            const int last = std::min(static_cast<int>(mean + 6 * width) + 1, Z - 1);
+            double norm = 0;
+            for (int z = first; z <= last; z++) norm += std::exp(-Sqr((z - mean) / width) / 2);
+            if (norm <= 0) continue;
+            for (int z = first; z <= last; z++) {
+                const double parity = (1 + (z % 2 ? -pairingZ : pairingZ)) * (1 + (n % 2 ? -pairingN : pairingN));
+                const double value = part * std::exp(-Sqr((z - mean) / width) / 2) / norm * parity;
+                excited.Add(z, n, value);
+                sum += value;
+            }
+        }
+
+    const double scale = sum > 0 ? 2 * fissile.crossSection_mb / sum : 0;
+    const double threshold = Options().FisCS_Global * fissile.crossSection_mb;
+    for (int z = 1; z < Z; z++)
+        for (int n = 1; n < N; n++) {
+            const double value = excited.GetValue(z, n) * scale;
+            excited.Set(z, n, z < Zmin || z > Zmax || value < threshold ? 0 : value);
+        }
+
+    if (!EvaporateFragments(Zmin, Zmax, monitor)) {
+        excited.Resize(-1, -1);
+        return false;
+    }
+
+    yieldCount = 0;
+    initialNeutrons.assign(N + 1, 0);
+    neutrons.assign(N + 1, 0);
+    protons.assign(Z + 1, 0);
+    masses.assign(Z + N + 1, 0);
+    for (int z = 1; z < Z; z++)
+        for (int n = 0; n <= N; n++) {
+            initialNeutrons[n] += excited.GetValue(z, n);
+            const double value = final.GetValue(z, n);
+            if (value <= 0) continue;
+            yieldCount++;
+            neutrons[n] += value;
+            protons[z] += value;
+            masses[z + n] += value;
+        }
+    yieldsValid = true;
+    return true;
+}
+
+bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
+{
+    const int Z = fissile.GetZ(), N = fissile.GetN();
+    for (FissionCSmatrix* matrix : {&nucleonsIn, &neutronsIn, &nucleonsOut, &neutronsOut}) matrix->Resize(Z, N);
+    final = excited;
+    if (!postScission) return true;
+
+    std::vector<ExcitedNucleus> fragments;
+    int possible = 0;
+    for (int z = std::max(Zmin, 1); z <= std::min(Zmax, Z - 1); z++) {
+        int kept = 0;
+        for (int n = 1; n < N; n++) {
+            possible++;
+            const double value = excited.GetValue(z, n);
+            if (value <= 0) continue;
+            kept++;
+            const double energy = ShareFragmentExcitation(Celement(z, n)).fragment_MeV;
+            const double halfWidth = 1.1774 * Options().FisEXsigma;
+            fragments.push_back({z, n, value, energy - halfWidth, energy + halfWidth, WindowShape::Gaussian});
+        }
+        if (!monitor) continue;
+        const double killed = 100 - 100.0 * fragments.size() / possible;
+        monitor->Report(5.0 * z / Z, Format("Calculating  Z=%d    NumN=%d     Killed=%.1f%%", z, kept, killed));
+        if (monitor->StopRequested()) return false;
+    }
+    if (fragments.empty()) return true;
+
+    EvaporationSettings settings = Settings().evaporation;
+    for (int i = 0; i < DecayChannel::Count; i++)
+        settings.channel[i] = i == DecayChannel::Neutron || i == DecayChannel::Proton || i == DecayChannel::Alpha;
+    settings.NPevaporation = fineGrid ? 32 : 16;
+
+    AblationTask task;
+    task.mode = AblationMode::InitialSet;
+    task.initialSet = fragments;
+    const ManagementAbrationAblation run(task, monitor, settings);
+    if (run.WasStopped()) return false;
+    final.Resize(Z, N);
+    for (const AbraAbla& result : run.GetResults()) {
+        if (result.residue <= 0) continue;
+        final.Set(result.GetZ(), result.GetN(), result.residue);
+        nucleonsIn.Set(result.GetZ(), result.GetN(), result.emittedNucleons);
+        neutronsIn.Set(result.GetZ(), result.GetN(), result.emittedNeutrons);
+    }
+    const std::vector<MeanEmission> emission = GetMeanEmission(fragments, settings);
+    for (std::size_t i = 0; i < fragments.size(); i++) {
+        nucleonsOut.Set(fragments[i].Z, fragments[i].N, emission[i].nucleons);
+        neutronsOut.Set(fragments[i].Z, fragments[i].N, emission[i].neutrons);
+    }
+    return true;
+}
+
+void FissionCS::ComputeSecondaryYieldArray()
+{
+    if (!yieldsValid) ComputeZNYields();
+}
+
+double FissionCS::GetYield(int Z, int N)
+{
+    if (!yieldsValid) ComputeZNYields();
+    return final.GetValue(Z, N);
+}
+
+double FissionCS::GetExcitedYield(int Z, int N)
+{
+    if (!yieldsValid) ComputeZNYields();
+    return excited.GetValue(Z, N);
+}
+
+FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) const
+{
+    Shares result{Celement(fissile.GetZ() - fragment.GetZ(), fissile.GetN() - fragment.GetN()), 0, 0};
+    const double total = TotalFragmentExcitation(fissile, fragment, result.partner, true);
+    ShareExcitationBetweenFragments(fragment, result.partner, total, result.fragment_MeV, result.partner_MeV);
+    return result;
+}
+
+double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2,
+                               bool withDeformation)
+{
+    const auto massExcess = [](const Celement& element) { return Masses().Lookup(element.GetA(), element.GetZ()); };
+    const double before = massExcess(nucleus), after1 = massExcess(fragment1), after2 = massExcess(fragment2);
+    const bool known = HasValue(before) && HasValue(after1) && HasValue(after2);
+    const double Q = known ? before - after1 - after2 : 0;
+    const double E = nucleus.excitation_MeV;
+
+    double total;
+    if (Options().FisTXEmethod == 0) {
+        // Benlliure et al., Nucl. Phys. A628 (1998) 458; the second part is dissipated between saddle and scission
+        const double v = static_cast<double>(nucleus.GetZ()) * nucleus.GetZ() / nucleus.GetA();
+        total = std::max(E - FissionBarrierOf(nucleus), 0.0) + std::max(3.53 * (v - 34.25), 0.0);
+    } else {
+        // Eur. Phys. J. A14 (2002) 459
+        const double a = LevelDensityParameter(fragment1) + LevelDensityParameter(fragment2);
+        total = E + a * Sqr(Options().Fis_f * Q);
+    }
+    return withDeformation && known ? std::max(total, Q + E - CoulombBarrierFromRadii(fragment1, fragment2)) : total;
+}
+
+void ShareExcitationBetweenFragments(const Celement& fragment1, const Celement& fragment2, double total_MeV,
+                                     double& excitation1_MeV, double& excitation2_MeV)
+{
+    const double a1 = LevelDensityParameter(fragment1), a2 = LevelDensityParameter(fragment2);
+    excitation1_MeV = total_MeV * a1 / (a1 + a2);
+    excitation2_MeV = total_MeV - excitation1_MeV;
+}

@@ -86,51 +86,65 @@ struct SampledEnergy {
     double energy_MeV, weight;
 };
 
-// A window of excitation energies as single energies; the weights add up to 1.
-std::vector<SampledEnergy> SampleWindow(const ExcitedNucleus& nucleus)
+// Single energies for a density between two bounds; the weights add up to 1. The steps resolve the few MeV above the
+// ground state, where the coldest part of a broad window survives.
+template <class Density>
+std::vector<SampledEnergy> SampleDensity(double lower_MeV, double upper_MeV, Density density)
 {
-    constexpr int points = 24;
-    const double lower = std::min(nucleus.lower_MeV, nucleus.upper_MeV);
-    const double width = std::fabs(nucleus.upper_MeV - nucleus.lower_MeV);
-    const double centre = lower + width / 2;
-    if (width < 1e-6) return {{std::max(centre, 0.0), 1}};
-
+    const double width = upper_MeV - std::max(lower_MeV, 0.0);
+    const int points = static_cast<int>(std::clamp(width / 0.25, 24.0, 800.0));
     std::vector<SampledEnergy> result;
     double sum = 0;
     for (int i = 0; i < points; i++) {
-        const double x = (i + 0.5) / points;
-        SampledEnergy sample{lower + x * width, 1};
-        switch (nucleus.shape) {
-        case WindowShape::Rectangle: break;
-        case WindowShape::FallingTriangle: sample.weight = 1 - x; break;
-        case WindowShape::RisingTriangle: sample.weight = x; break;
-        case WindowShape::Gaussian: {
-            const double t = 6 * x - 3;
-            sample = {centre + t * width / 2.3548, std::exp(-t * t / 2)};
-        }
-        }
-        if (sample.energy_MeV < 0) continue;
-        sum += sample.weight;
-        result.push_back(sample);
-    }
-    for (SampledEnergy& sample : result) sample.weight /= sum;
-    return result;
-}
-
-std::vector<SampledEnergy> SampleExcitation(const PrefragmentExcitation& excitation)
-{
-    constexpr int points = 24;
-    std::vector<SampledEnergy> result;
-    double sum = 0;
-    for (int i = 0; i < points; i++) {
-        const double E = excitation.mean_MeV + (6 * (i + 0.5) / points - 3) * excitation.width_MeV;
-        const double weight = excitation.Density(E);
+        const double E = std::max(lower_MeV, 0.0) + (i + 0.5) * width / points;
+        const double weight = density(E);
         if (weight <= 0) continue;
         sum += weight;
         result.push_back({E, weight});
     }
-    if (sum <= 0) return {{std::max(excitation.mean_MeV, 0.0), 1}};
+    if (sum <= 0) return {{std::max((lower_MeV + upper_MeV) / 2, 0.0), 1}};
     for (SampledEnergy& sample : result) sample.weight /= sum;
+    return result;
+}
+
+std::vector<SampledEnergy> SampleWindow(const ExcitedNucleus& nucleus)
+{
+    const double lower = std::min(nucleus.lower_MeV, nucleus.upper_MeV);
+    const double upper = std::max(nucleus.lower_MeV, nucleus.upper_MeV);
+    const double centre = (lower + upper) / 2, width = upper - lower;
+    if (width < 1e-6 || upper <= 0) return {{std::max(centre, 0.0), 1}};
+    switch (nucleus.shape) {
+    case WindowShape::FallingTriangle: return SampleDensity(lower, upper, [&](double E) { return upper - E; });
+    case WindowShape::RisingTriangle: return SampleDensity(lower, upper, [&](double E) { return E - lower; });
+    case WindowShape::Gaussian: {
+        const double sigma = width / 2.3548;
+        return SampleDensity(centre - 4 * sigma, centre + 4 * sigma,
+                             [&](double E) { return std::exp(-(E - centre) * (E - centre) / (2 * sigma * sigma)); });
+    }
+    case WindowShape::Rectangle: break;
+    }
+    return SampleDensity(lower, upper, [](double) { return 1.0; });
+}
+
+std::vector<SampledEnergy> SampleExcitation(const PrefragmentExcitation& excitation)
+{
+    return SampleDensity(excitation.mean_MeV - 5 * excitation.width_MeV, excitation.mean_MeV + 5 * excitation.width_MeV,
+                         [&](double E) { return excitation.Density(E); });
+}
+
+// The same with one energy for each bin.
+std::vector<SampledEnergy> Gather(const std::vector<SampledEnergy>& samples, const EnergyBins& bins)
+{
+    std::vector<SampledEnergy> result;
+    int last = -1;
+    for (const SampledEnergy& sample : samples) {
+        const int bin = bins.Find(sample.energy_MeV);
+        if (bin != last) result.push_back({0, 0});
+        last = bin;
+        result.back().energy_MeV += sample.weight * sample.energy_MeV;
+        result.back().weight += sample.weight;
+    }
+    for (SampledEnergy& sample : result) sample.energy_MeV /= sample.weight;
     return result;
 }
 
@@ -261,6 +275,8 @@ bool Cascade::Populate()
         for (const SampledEnergy& point : sample) highest = std::max(highest, point.energy_MeV);
     const bool fast = task.mode == AblationMode::Fragmentation && Options().AA_fast;
     bins.emplace(fast ? 8 : settings.NPevaporation, highest);
+
+    for (std::vector<SampledEnergy>& sample : samples) sample = Gather(sample, *bins);
 
     for (const Source& source : sources) {
         maxZ = std::max(maxZ, source.Z);

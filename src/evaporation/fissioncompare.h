@@ -52,3 +52,8 @@ CachedFission& FissionYieldModels(int mechanism);
 bool BuildCoulombFissionCS(CachedFission& model, double excitation_MeV = 0, double crossSection_mb = 0,
                            RunMonitor* monitor = nullptr);
 bool BuildAbrasionFissionCS(CachedFission& model, int region, RunMonitor* monitor = nullptr);
+
+// Cross section (mb) of a fission fragment on the target of the experiment, from these yields; they are made or
+// refreshed when necessary. Initial: before the fragments evaporate. NoValue when stopped.
+double FissionCrossSectionCoulomb(int A, int Z, bool initial = false, RunMonitor* monitor = nullptr);
+double FissionCrossSectionAbrasion(int A, int Z, int region, bool initial = false, RunMonitor* monitor = nullptr);

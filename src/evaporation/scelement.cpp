@@ -70,9 +70,8 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
         widthFactor[i] = 0;
         const EmittedParticle& particle = EmittedParticles[i];
         const int dZ = Z - particle.Z, dN = N - particle.N, dA = dZ + dN;
-        if (!settings.channel[i] || dZ < 0 || dN < 0 || dA < 1 || !HasValue(massExcess)) continue;
-        // what is left must be a nucleus, or a single nucleon
-        if (dA > 1 && (dZ == 0 || dN == 0)) continue;
+        // what is left must be a nucleus: a deuteron that breaks up counts as a proton that lost its neutron
+        if (!settings.channel[i] || dZ < 1 || dN < 0 || (dN == 0 && dZ > 1) || !HasValue(massExcess)) continue;
         const double daughterExcess = Masses().Lookup(dA, dZ);
         if (!HasValue(daughterExcess)) continue;
 

@@ -150,8 +150,8 @@ struct OptionRecord : FusionOptions, BreakupOptions {
     double MomentumModelSurfaceG = 0.95;              // MeV/fm2; not stored
 
     // fission
-    int FissionBarrierMode = 1;        // barrier model 0..6
-    double FissionBarrierFactor = 1;
+    int FissionBarrierMode = 0;        // barrier model 0..6
+    double FissionBarrierFactor = 1.05;    // with it uranium beams fission as often as measured
     int FisAngDistShape = 0;           // 0 isotropic, 1 anisotropic
     int FisMomCutForAngDist = 2;       // momentum slits cut angles: 0 never, 1 kinematic matrices only, 2 always
     int OddEvenCorrections = 1;

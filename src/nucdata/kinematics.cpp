@@ -36,13 +36,6 @@ double BrhoFromEnergySigned(double energy_MeVu, double mass_u, double charge)
     return WithSign(BrhoFromEnergy(std::abs(energy_MeVu), mass_u, charge), energy_MeVu);
 }
 
-double EnergyFromBrho(double brho_Tm, double mass_u, double charge)
-{
-    // gamma - 1 without the difference of two nearly equal numbers
-    const double x = brho_Tm / BrhoConstant * AtLeastOne(charge) / mass_u;    // beta gamma
-    return x * x / (std::sqrt(x * x + 1) + 1) * MassUnit_MeV;
-}
-
 double BetaFromBrho(double brho_Tm, double mass_u, double charge)
 {
     return BetaFromEnergy(EnergyFromBrho(brho_Tm, mass_u, charge));

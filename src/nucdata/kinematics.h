@@ -8,12 +8,14 @@
 class Celement;
 
 constexpr double MassUnit_MeV = 931.494061;
+constexpr double InverseMassUnit = 1 / MassUnit_MeV;
 constexpr double BrhoConstant = 3.107129578;        // Tm: rigidity of 1 u with charge 1 at beta gamma = 1
+constexpr double InverseBrhoConstant = 1 / BrhoConstant;
 constexpr double ErhoConstant = 932764000;          // J/C
 
 inline double GammaFromEnergy(double energy_MeVu)
 {
-    return energy_MeVu > 0 ? 1 + energy_MeVu / MassUnit_MeV : 1;
+    return energy_MeVu > 0 ? 1 + energy_MeVu * InverseMassUnit : 1;
 }
 
 inline double EnergyFromGamma(double gamma) { return (gamma - 1) * MassUnit_MeV; }
@@ -22,7 +24,7 @@ inline double BetaFromEnergy(double energy_MeVu)
 {
     // beta^2 = (gamma - 1)(gamma + 1) / gamma^2 keeps all digits of slow ions
     if (!(energy_MeVu > 0)) return 0;
-    const double kinetic = energy_MeVu / MassUnit_MeV;
+    const double kinetic = energy_MeVu * InverseMassUnit;
     return std::sqrt(kinetic * (kinetic + 2)) / (kinetic + 1);
 }
 
@@ -34,12 +36,19 @@ double ExpSeries4(double x);                        // exp(x) to the fourth powe
 inline double BrhoFromEnergy(double energy_MeVu, double mass_u, double charge)
 {
     if (!(energy_MeVu > 0)) return 0;
-    const double kinetic = energy_MeVu / MassUnit_MeV;
+    const double kinetic = energy_MeVu * InverseMassUnit;
     return std::sqrt(kinetic * (kinetic + 2)) * BrhoConstant * mass_u / (charge < 1 ? 1 : charge);
 }
 
 double BrhoFromEnergySigned(double energy_MeVu, double mass_u, double charge);
-double EnergyFromBrho(double brho_Tm, double mass_u, double charge);
+
+inline double EnergyFromBrho(double brho_Tm, double mass_u, double charge)
+{
+    // gamma - 1 without the difference of two nearly equal numbers
+    const double x = brho_Tm * InverseBrhoConstant * (charge < 1 ? 1 : charge) / mass_u;    // beta gamma
+    return x * x / (std::sqrt(x * x + 1) + 1) * MassUnit_MeV;
+}
+
 double BetaFromBrho(double brho_Tm, double mass_u, double charge);
 double BrhoFromBeta(double beta, double mass_u, double charge);
 double BrhoFromMomentum(double momentum_MeVc, double charge);    // 0 for a charge that is not positive

@@ -204,7 +204,8 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
         }
         const char* const valueText = SkipSeparators(FindSeparator(keyText));
         const std::optional<double> value = valueText ? ReadNumber(valueText) : std::nullopt;
-        if (!key || !value || !std::isfinite(*value)) {
+        const int Z = key.value_or(0) / 1000, N = key.value_or(0) % 1000;
+        if (!value || !std::isfinite(*value) || Z < 1 || !InChart(Z + N, Z)) {
             complete = false;
             if (problems == nullptr) continue;
             *problems += Format("%s, line %d: \"%s\" is not a nucleus with its value (write 92146 47.31 0.002)\n",
@@ -212,7 +213,6 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
             continue;
         }
         const char* const errorText = SkipSeparators(FindSeparator(valueText));
-        const int Z = *key / 1000, N = *key % 1000;
         StoreValueWithCode(Z + N, Z, *value, errorText ? ReadNumber(errorText).value_or(NoValue) : NoValue, 1);
     }
     return true;

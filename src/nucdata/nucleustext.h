@@ -24,7 +24,7 @@ public:
     {
         int value = 0;
         for (; AtDigit(); rest.remove_prefix(1)) {
-            if (value < 100000) value = value * 10 + (rest[0] - '0');
+            if (value < 1000) value = value * 10 + (rest[0] - '0');
         }
         return value;
     }

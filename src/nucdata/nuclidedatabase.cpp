@@ -145,6 +145,7 @@ double GetDatabaseHalfLife(const Celement& nucleus, double* error, std::string* 
 
 int FindIsomerRecords(const Celement& nucleus, int& index)
 {
+    if (nucleus.GetZ() > MaxZ || nucleus.GetN() > MaxN) return -1;
     DBF& database = IsomerDatabase();
     // The key goes on with the energy of the gamma ray in keV, four digits.
     const int lowest = nucleus.GetA() * 1000000 + nucleus.GetZ() * 10000;

@@ -24,7 +24,7 @@ namespace {
 
 constexpr const char* Separators = "/\\";
 
-bool HasDrive(const std::string& path) { return path.size() > 1 && path[1] == ':' && std::isalpha(path[0]); }
+bool HasDrive(const std::string& path) { return path.size() > 1 && path[1] == ':' && std::isalpha((unsigned char)path[0]); }
 
 bool IsAbsolute(const std::string& path) { return path[0] == '/' || path.starts_with("\\\\") || HasDrive(path); }
 

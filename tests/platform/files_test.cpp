@@ -1,0 +1,109 @@
+#include "platform/files.h"
+
+#include "testexperiment.h"
+
+#include <chrono>
+
+using Files = TestExperiment;
+
+TEST_F(Files, RelativeAndAbsoluteNames)
+{
+    struct Case {
+        const char *path, *directory, *relative;
+        int removed;
+    };
+    const Case relative[] = {
+        {"C:\\Data\\Runs\\x.cs", "c:\\data\\runs", "x.cs", 13},
+        {"C:\\Data\\Runs\\x.cs", "c:\\data\\run", "C:\\Data\\Runs\\x.cs", -1},
+        {"/home/me/config/ZARL/a.kcn", "/home/me/config/", "ZARL/a.kcn", 16},
+        {"/home/me/Config/a.kcn", "/home/me/config", "/home/me/Config/a.kcn", -1},
+        {"a", "/home/me", "a", -1},
+        {"/x", "", "/x", -1},
+    };
+    for (const Case& c : relative) {
+        std::string path = c.path;
+        EXPECT_EQ(MakeRelativePath(path, c.directory), c.removed) << c.path;
+        EXPECT_EQ(path, c.relative);
+    }
+
+    const Case absolute[] = {
+        {"ZARL\\a.kcn", "/home/me/config", "/home/me/config/ZARL/a.kcn", -1},
+        {"a.kcn\n", "/home/me/", "/home/me/a.kcn", 14},
+        {"/tmp/a.kcn", "/home/me", "/tmp/a.kcn", -1},
+        {"D:\\x.cs", "/home/me", "D:\\x.cs", -1},
+        {"\\\\server\\x.cs", "/home/me", "\\\\server\\x.cs", -1},
+        {"run 12:30.cs", "/home/me", "/home/me/run 12:30.cs", -1},
+    };
+    for (const Case& c : absolute) {
+        std::string path = c.path;
+        EXPECT_EQ(MakeAbsolutePath(path, c.directory), c.removed) << c.path;
+        EXPECT_EQ(path, c.relative);
+    }
+}
+
+TEST_F(Files, NamesAndExtensions)
+{
+    const char* const cases[][4] = {
+        // path, without extension, name, extension
+        {"C:\\a\\b.kpp", "C:\\a\\b", "b", "kpp"},
+        {"/a/b.c.kpp", "/a/b.c", "b.c", "kpp"},
+        {"/dir.old/file", "/dir.old/file", "file", "/dir.old/file"},
+        {".profile", ".profile", ".profile", "profile"},
+        {"name", "name", "name", "name"},
+    };
+    for (const auto& [path, bare, name, extension] : cases) {
+        std::string edited = path;
+        const bool removed = RemoveExtension(edited);
+        EXPECT_EQ(removed, edited != path) << path;
+        EXPECT_EQ(edited, bare);
+        EXPECT_EQ(ExtractFileName(path), name);
+        EXPECT_EQ(ExtractExtension(path), extension);
+    }
+    EXPECT_EQ(ExtractFileName("C:\\a\\b.kpp", true), "b.kpp");
+    StoreFileDirectory("/home/me/files/a.kpp");
+    EXPECT_EQ(Paths().lastFileDir, "/home/me/files");
+}
+
+TEST_F(Files, AFailedSaveLeavesTheOldFile)
+{
+    const std::string path = folder + "/files/a.kpp", link = folder + "/files/link.kpp";
+    ASSERT_TRUE(WriteWholeFile(path, "old"));
+    std::filesystem::create_directory(path + ".tmp");    // the new file cannot be written
+    EXPECT_FALSE(WriteWholeFile(path, "new"));
+    EXPECT_EQ(ReadWholeFile(path), "old");
+    std::filesystem::remove(path + ".tmp");
+
+    std::filesystem::create_symlink(path, link);
+    EXPECT_TRUE(WriteWholeFile(link, "new"));
+    EXPECT_TRUE(std::filesystem::is_symlink(link));
+    EXPECT_EQ(ReadWholeFile(path), "new");
+    EXPECT_FALSE(ReadWholeFile(folder));
+    EXPECT_FALSE(WriteWholeFile(folder + "/none/a.kpp", "new"));
+}
+
+TEST_F(Files, OldTextsBecomeUtf8)
+{
+    const std::string path = folder + "/a.txt";
+    ASSERT_TRUE(WriteWholeFile(path, "M\xFCnchen \x80"));
+    EXPECT_EQ(ReadTextFile(path), "M\u00FCnchen \u20AC");
+    ASSERT_TRUE(WriteWholeFile(path, "\xEF\xBB\xBFM\u00FCnchen"));
+    EXPECT_EQ(ReadTextFile(path), "M\u00FCnchen");
+}
+
+TEST_F(Files, ElapsedTime)
+{
+    TimeStamp start = GetTimeStamp(), end = start;
+    end.moment += std::chrono::milliseconds(3 * 3600000 + 25 * 60000 + 59999);
+    const ElapsedTime time = GetElapsedTime(end, start);
+    EXPECT_EQ(time.hour * 10000 + time.minute * 100 + time.second, 32600);
+    EXPECT_EQ(time.hundredths, 0);
+    EXPECT_DOUBLE_EQ(time.seconds, 12359.999);
+    EXPECT_DOUBLE_EQ(GetElapsedTime(start, end).seconds, 12359.999);
+}
+
+TEST_F(Files, NoSoundWhenSwitchedOff)
+{
+    EXPECT_FALSE(PlaySoundFile("break.wav", Playback::Wait));
+    Options().sound = 1;
+    EXPECT_FALSE(PlaySoundFile("missing.wav", Playback::Wait));
+}

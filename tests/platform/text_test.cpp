@@ -1,0 +1,98 @@
+#include "platform/text.h"
+
+#include "platform/novalue.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+
+TEST(Text, NumbersOfALine)
+{
+    struct Case {
+        const char* line;
+        int Z;
+        double value, error;    // 5 where the output must stay untouched
+        bool ended;             // nothing behind the last number
+    };
+    const Case cases[] = {
+        {"92146 47.31 0.002", 92146, 47.31, 0.002, true},
+        {"92146 47.31", 92146, 47.31, 5, true},
+        {"12, 0.5 ; x", 12, 0.5, 0, false},
+        {"\t(1,2)|[3]{4}", 1, 2, 3, false},
+        {"", 0, 5, 5, true},
+        {"  \r\n7", 0, 5, 5, true},
+        {"abc 12abc +1.5e3", -777, 12, 1500, true},
+        {"Abc zeta -.5", 0, 0, -0.5, true},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.line);
+        int Z = 5;
+        double value = 5, error = 5;
+        const char* next = ScanDouble(error, ScanDouble(value, ScanInt(Z, c.line)));
+        EXPECT_EQ(Z, c.Z);
+        EXPECT_EQ(value, c.value);
+        EXPECT_EQ(error, c.error);
+        EXPECT_EQ(next == nullptr, c.ended);
+    }
+    double missing = 5;
+    EXPECT_EQ(ScanDouble(missing, " , "), nullptr);
+    EXPECT_EQ(missing, NoValue);
+}
+
+TEST(Text, Words)
+{
+    std::string word = "old";
+    const char* next = ScanWord(word, " M7,T1,StopDetector", 5);
+    EXPECT_EQ(word, "M7");
+    next = ScanWord(word, ScanWord(word, next, 5), 5);
+    EXPECT_EQ(word, "Stop");
+    EXPECT_EQ(*next, 0);
+    EXPECT_EQ(ScanWord(word, next), nullptr);
+    EXPECT_EQ(word, "Stop");
+
+    EXPECT_STREQ(ScanQuoted(word, "\"Beta- decay\" 255"), " 255");
+    EXPECT_EQ(word, "Beta- decay");
+    EXPECT_EQ(ScanQuoted(word, "5\" pipe"), nullptr);
+}
+
+TEST(Text, TidyNumbers)
+{
+    const char* const cases[][3] = {
+        {"1.500000", "1.5", "1.5     "}, {"2.000", "2", "2    "},       {"100", "100", "100"},
+        {"0.000", "0", "0    "},         {"-0.0500", "-0.05", "-0.05  "}, {"1.000000e+05", "1e+5", "1e+5        "},
+        {"1.00E+10", "1E+10", "1E+10   "}, {"5.0e-005", "5e-005", "5e-005  "}, {"1.234500E-12", "1.2345E-12", "1.2345E-12  "},
+        {"12.50%", "12.5%", "12.5% "},   {"", "", ""},
+    };
+    for (const auto& [text, tidy, column] : cases) {
+        EXPECT_EQ(TidyNumberText(text), tidy);
+        EXPECT_EQ(TidyNumberText(text, ' '), column);
+    }
+}
+
+TEST(Text, NumbersAreTheSameInEveryCountry)
+{
+    const bool hasComma = std::setlocale(LC_NUMERIC, "de_DE.UTF-8") || std::setlocale(LC_NUMERIC, "de_DE");
+    EXPECT_EQ(ReadNumber("1.5 MeV"), 1.5);
+    EXPECT_EQ(ReadNumber("1,5"), 1);
+    std::setlocale(LC_NUMERIC, "C");
+    if (!hasComma) GTEST_SKIP() << "no locale with a decimal comma here";
+}
+
+TEST(Text, NumbersThatAreNone)
+{
+    for (const char* text : {"", "mm", "nan", "inf", "-inf", "1e999", ".", "--1"}) {
+        EXPECT_FALSE(ReadNumber(text)) << text;
+    }
+    EXPECT_EQ(ReadNumber("1e-999"), 0);
+    EXPECT_EQ(ReadInteger("2147483647.9"), 2147483647);
+    EXPECT_FALSE(ReadInteger("2147483648"));
+    EXPECT_FALSE(ReadInteger("-3e9"));
+}
+
+TEST(Text, LongTextsGrow)
+{
+    const std::string title(1000, 'x');
+    std::string text = "a";
+    EXPECT_EQ(AppendFormat(text, "%s-%d", title.c_str(), 7), 1002);
+    EXPECT_EQ(text, "a" + title + "-7");
+}

@@ -34,6 +34,7 @@ endfunction()
 # Qt's headers are compiled once, for the library ui; everybody else with windows reuses them.
 function(kova_use_qt target)
   target_link_libraries(${target} PUBLIC Qt6::Widgets Qt6::PrintSupport)
+  target_compile_definitions(${target} PUBLIC QT_NO_KEYWORDS)    # "slots" is a word of ours
   if(target STREQUAL kova_ui)
     target_precompile_headers(${target} PRIVATE <QtWidgets>)
   elseif(TARGET kova_ui)

@@ -52,7 +52,7 @@ inline void Pick(const Dialog& dialog, int id, int line)
     QWidget* control = dialog.Control(id);
     if (auto* combo = qobject_cast<QComboBox*>(control)) {
         combo->setCurrentIndex(line);
-        emit combo->activated(line);
+        Q_EMIT combo->activated(line);
     } else if (auto* list = qobject_cast<QListWidget*>(control))
         list->setCurrentRow(line);
     else if (auto* table = qobject_cast<QTreeWidget*>(control))
@@ -65,7 +65,7 @@ inline void DoubleClick(const Dialog& dialog, int id, int line)
 {
     Pick(dialog, id, line);
     auto* view = static_cast<QAbstractItemView*>(dialog.Control(id));
-    emit view->doubleClicked(view->currentIndex());
+    Q_EMIT view->doubleClicked(view->currentIndex());
 }
 
 // For the modal dialog that opens next. Closes it when the test has left it open.

@@ -59,6 +59,13 @@ QLayout* Beside(const QList<Cell>& cells)
     return line;
 }
 
+QLayout* InLine(const QList<Row>& rows)
+{
+    QList<Cell> cells;
+    for (const Row& row : rows) cells << row;
+    return Beside(cells);
+}
+
 QWidget* Gap() { return new QWidget; }
 
 std::string ManualPage(const std::string& page)

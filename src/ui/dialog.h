@@ -48,6 +48,7 @@ using Row = QList<Cell>;
 QLayout* Rows(const QList<Row>& rows);                          // columns align, hidden rows close up
 QWidget* Group(const QString& title, const QList<Row>& rows);   // with a titled frame around them
 QLayout* Beside(const QList<Cell>& cells);                      // next to each other at their own widths, free space behind
+QLayout* InLine(const QList<Row>& rows);                        // rows of a cell each, say of Choice(), side by side
 QWidget* Gap();                                                 // an empty cell
 
 // Addresses of manual pages, by file name or by the number of the command or dialog they explain. "" when the settings

@@ -1,0 +1,111 @@
+#include "app/reverseconfiguration.h"
+
+#include "beamline/block_compound.h"
+#include "beamline/block_d.h"
+#include "beamline/block_drift.h"
+#include "beamline/block_wedge.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/proj.h"
+#include "nucdata/reglage.h"
+#include "platform/options.h"
+
+#include <cmath>
+#include <utility>
+
+static void TurnMagnetAround(BLOCK_D& magnet)
+{
+    magnet.angle_deg = -magnet.angle_deg;
+    std::swap(magnet.entrance, magnet.exit);
+    std::swap(magnet.useEntranceFace, magnet.useExitFace);
+    if (magnet.GetSEMethod() == ElementMode::Element) magnet.UpdateMatrix();
+}
+
+static void TurnDriftAround(BLOCK_Drift& drift, ReverseKind kind)
+{
+    if (kind == ReverseKind::GoForward) {
+        // A sextupole sees the dispersion from the other side.
+        const bool sextupole = drift.GetMode() == DriftMode::Multipole && drift.GetLength(true) > 0
+                            && drift.CheckMultipoleFields() >= 2;
+        if (!sextupole) return;
+        drift.sextField_kG = -drift.sextField_kG;
+        drift.UpdateMatrix();
+        return;
+    }
+    if (drift.IsStandardDrift()) drift.SetElementType(DriftMode::BeamLine);
+    if (drift.GetMode() != DriftMode::BeamLine) return;
+    drift.matrix(0, 1) = -drift.matrix(0, 1);
+    drift.matrix(2, 3) = -drift.matrix(2, 3);
+}
+
+static void TurnBlockAround(BLOCK& block, ReverseKind kind)
+{
+    const bool forward = kind == ReverseKind::GoForward;
+    if (forward) block.planes[0].slits.Invert();
+
+    if (auto* wedge = dynamic_cast<BLOCK_Wedge*>(&block))
+        wedge->orientation = wedge->orientation >= 1 ? 0 : forward ? 1 : 2;
+    // What was lost in the material is now gained.
+    if (block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material) {
+        Compound& material = static_cast<BLOCK_Compound&>(block).material;
+        material.SetThicknessValue(-material.GetThickness());
+    }
+    if (block.GetKind() == BlockKind::Dipole && forward) TurnMagnetAround(static_cast<BLOCK_D&>(block));
+    if (auto* drift = dynamic_cast<BLOCK_Drift*>(&block)) TurnDriftAround(*drift, kind);
+}
+
+// Left behind by an earlier reversal or an import: it bends nothing.
+static bool IsTuningMagnet(const BLOCK& block)
+{
+    if (block.GetKind() != BlockKind::Dipole) return false;
+    const auto& magnet = static_cast<const BLOCK_D&>(block);
+    const MATRIX& m = magnet.matrix;
+    for (double value : {magnet.angle_deg, m(0, 1), m(2, 3), m(0, 5), m(2, 5), m(1, 5), m(3, 5)})
+        if (std::abs(value) >= 0.001) return false;
+    return true;
+}
+
+bool ReverseConfiguration(ReverseKind kind)
+{
+    BlockList& line = Blocks();
+    if (BLOCK* cup = FindFirstFaradayCup())
+        while (line.Last() != cup->GetPrev()) DeleteBlock(line.Last());
+
+    BLOCK_Optic* end = FindLastOptical();
+    BLOCK* first = line.Stripper().GetNext();
+    if (!end || !first) return false;
+
+    // The new beam: the setting fragment as it leaves the last magnet.
+    Creglage& fragment = SettingFragment();
+    const double brho_Tm = end->GetBrho();
+    fragment.SetQ(fragment.GetCharge(end->GetChargeSection()));
+    const double energy_MeVu = EnergyFromBrho(brho_Tm, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
+
+    std::vector<BLOCK*> stretch;
+    for (BLOCK* b = first; b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);
+    for (size_t i = 0; i < stretch.size() / 2; ++i) SwapBlocks(stretch[i], stretch[stretch.size() - 1 - i]);
+    for (BLOCK* block : stretch) TurnBlockAround(*block, kind);
+
+    for (BLOCK *next, *block = line.Stripper().GetNext(); block; block = next) {
+        next = block->GetNext();
+        if (IsTuningMagnet(*block)) DeleteBlock(block);
+    }
+    auto& tuning = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole, "tuning", &line.Stripper()));
+    tuning.radius_m = 1;
+    tuning.angle_deg = 1e-5;
+    tuning.SetLength(1e-5);
+    tuning.quadsBefore = tuning.quadsAfter = 0;
+    for (BLOCK_Component& plane : tuning.planes) plane.slits.Disable();
+    tuning.SetSecondOrder(false);
+    tuning.SetZmQ(fragment.GetZ() - fragment.GetQ());
+    tuning.SetBrho(brho_Tm);
+
+    SchemeOptions& scheme = Settings().scheme;
+    scheme.initialAngle += 180;
+    if (scheme.initialAngle >= 360) scheme.initialAngle -= 360;
+
+    Options().mechanism = Mechanism::Fragmentation;
+    line.Target().material.SetThicknessValue(0);
+    Projectile().SetNucleus(fragment);
+    Projectile().energy_MeVu = energy_MeVu;
+    return true;
+}

@@ -1,0 +1,265 @@
+#include "app/transmissioncommands.h"
+
+#include "beamline/block_compound.h"
+#include "nucdata/isotopemap.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+#include "platform/text.h"
+#include "platform/user.h"
+#include "reactions/secondaryreactions.h"
+#include "transport/registry.h"
+#include "transport/transmission.h"
+#include "ui/commands.h"
+
+#include <algorithm>
+#include <chrono>
+
+// Restores the mechanism of the options after the others have had their turn.
+struct KeepMechanism {
+    const int mechanism = Options().mechanism, method = Options().crossSectionMethod;
+    ~KeepMechanism() { Options().mechanism = mechanism, Options().crossSectionMethod = method; }
+};
+
+static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
+
+TransmissionCommands::TransmissionCommands(User& user, Commands& commands, Celement& upperCorner, Celement& lowerCorner)
+    : user(user), commands(commands), upperCorner(upperCorner), lowerCorner(lowerCorner)
+{
+}
+
+// ---------------------------------------------------------------- one nucleus
+
+static bool IsAbrasionFission(int mechanism)
+{
+    return mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
+}
+
+static int CountProductionTargets() { return std::min(GetChargeChangeIndex(nullptr) - 1, 3); }
+
+bool TransmissionCommands::CalcNucleusAllMechanisms()
+{
+    return CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()));
+}
+
+bool TransmissionCommands::CalcNucleusAllMechanisms(RunMonitor& monitor)
+{
+    Creglage& nucleus = CurrentNucleus();
+    int& mechanism = Options().mechanism;
+    if (nucleus.IsBeam()) {
+        if (!CalcPrimaryBeam(monitor)) return false;
+        if (mechanism == Mechanism::Fragmentation) return true;
+    }
+    const KeepMechanism main;
+    for (int i = Mechanism::Fragmentation; i <= Mechanism::Isol; ++i) {
+        if (!(Options().MechanismMask >> i & 1)) continue;
+        // The calculation of one abrasion-fission region takes the others with it.
+        if (IsAbrasionFission(main.mechanism) && IsAbrasionFission(i) && i != main.mechanism) continue;
+        mechanism = i;
+        if (i == main.mechanism && !CheckSecondaryReactionRange(nucleus, nucleus)) return true;
+        if (!CalcNucleusTransmission(monitor)) return false;
+    }
+    for (int t = 0; t < CountProductionTargets(); ++t) {
+        D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
+        if (!product || product->SumRate() == 0) continue;
+        mechanism = MechanismSecondaryTarget + t;
+        nucleus.SetFlag(false);
+        if (!CalcNucleusTransmission(monitor)) return false;
+    }
+    return true;
+}
+
+// The beam itself goes through the target as a fragment that lost nothing.
+bool TransmissionCommands::CalcPrimaryBeam(RunMonitor& monitor)
+{
+    if (Options().mechanism == Mechanism::Isol) return true;
+    const KeepMechanism main;
+    Options().mechanism = Mechanism::Fragmentation;
+    Options().crossSectionMethod = 2;
+    CurrentNucleus().SetFlag(true);
+    return CalcNucleusTransmission(monitor);
+}
+
+void TransmissionCommands::CmCalcOneNucleus()
+{
+    if (!chooseNucleus("Choose nucleus")) return;
+    CalcNucleusAllMechanisms();
+    commands.Run(RecentreChart);
+    commands.Run(RefreshMechanism);
+}
+
+// Secondary reactions must be known for every nucleus of the area before it is calculated.
+bool TransmissionCommands::CheckSecondaryReactionRange(const Celement& upper, const Celement& lower)
+{
+    const int mechanism = Options().mechanism;
+    const bool possible = mechanism == Mechanism::Fragmentation
+                       || (mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::AbrasionFissionHigh);
+    if (!possible || !Options().SecondaryReactions) return true;
+
+    Base_SR& memory = SecondaryReactionMemory();
+    auto isKnown = [&](const Celement& nucleus) {
+        return memory.FindNucleus(nucleus, true) >= 0 || nucleus.GetZ() > Projectile().GetZ()
+            || nucleus.GetN() > Projectile().GetN();
+    };
+    bool upperKnown = isKnown(upper), lowerKnown = isKnown(lower);
+    // Beside a known corner, one that does not exist needs no calculation.
+    if (upperKnown && !lowerKnown) lowerKnown = GetIsotopeCode(lower) < 1;
+    if (lowerKnown && !upperKnown) upperKnown = GetIsotopeCode(upper) < 1;
+    if (upperKnown && lowerKnown) return true;
+
+    Celement lowest = lower;
+    if (!chooseRange(lowest)) return false;
+    const bool calculated = SecondaryReactionsInTarget(memory, &user, Blocks().Target().material,
+                                                       SecondaryProcedure::AllCoefficients, lowest) > 0;
+    commands.Run(RefreshMechanism);
+    return calculated;
+}
+
+// ---------------------------------------------------------------- areas
+
+bool TransmissionCommands::WantsToStop(RunMonitor& monitor)
+{
+    return monitor.StopRequested()
+        && user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;
+}
+
+TransmissionCommands::Ending TransmissionCommands::CalcRectangle(int highZ, int highN, int lowZ, int lowN,
+                                                                 const char* title)
+{
+    Creglage& nucleus = CurrentNucleus();
+    NucleusRegistry& registry = CalculatedNuclei();
+    auto monitor = user.Watch(title);
+
+    // In other mechanisms than fragmentation the beam is no product of its own.
+    const Cproj& beam = Projectile();
+    const bool beamInside = beam.GetZ() >= lowZ && beam.GetZ() <= highZ && beam.GetN() >= lowN && beam.GetN() <= highN;
+    if (Options().mechanism != Mechanism::Fragmentation && beamInside) {
+        nucleus.SetBare(beam);
+        if (!CalcPrimaryBeam(*monitor)) return Ending::Stopped;
+    }
+    if (!CheckSecondaryReactionRange(Celement(highZ, highN), Celement(lowZ, lowN))) return Ending::Refused;
+
+    const double total = double(highZ - lowZ + 1) * (highN - lowN + 1);
+    int done = 0, sinceRepaint = 0;
+    int reachedN = highN;
+    for (int Z = highZ; Z >= lowZ; --Z)
+        for (int N = highN; N >= lowN; --N) {
+            nucleus.SetBareZN(Z, N);
+            if (WantsToStop(*monitor)) return Ending::Stopped;
+            reachedN = std::min(reachedN, N);
+            lowestReached = Celement(Z, reachedN);
+            monitor->Report(100 * done++ / total, nucleus.GetName());
+            const int before = registry.GetLastIndex();
+            if (GetIsotopeCodeZN(Z, N) >= 1) {
+                user.SetStatus("Calculating " + nucleus.GetName() + " .....  ESC - abort");
+                if (!CalcNucleusAllMechanisms(*monitor) && WantsToStop(*monitor)) return Ending::Stopped;
+            }
+            sinceRepaint += registry.GetLastIndex() - before + 1;
+            if (sinceRepaint > 9) {
+                commands.Run(RecentreChart);
+                sinceRepaint = 0;
+            }
+        }
+    return Ending::Finished;
+}
+
+void TransmissionCommands::FinishArea(Ending ending, double seconds)
+{
+    commands.Run(RecentreChart);
+    user.SetStatus("");
+    commands.Run(RefreshMechanism);
+    if (ending != Ending::Finished || !Options().showTime) return;
+    user.PlaySound("optimum.wav");
+    user.Show(Box::Note, Format("%.1f seconds", seconds), "Expended time to calculate all nuclei");
+}
+
+static double Now()
+{
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void TransmissionCommands::CmCalcArea()
+{
+    if (!chooseNucleus("Choose First corner of rectangle")) return;
+    const Celement first = CurrentNucleus();
+    if (!chooseNucleus("Choose Opposite corner of rectangle")) return;
+    const Celement second = CurrentNucleus();
+
+    const int highZ = std::max({first.GetZ(), second.GetZ(), 1}), lowZ = std::max(std::min(first.GetZ(), second.GetZ()), 1);
+    const int highN = std::max(first.GetN(), second.GetN()), lowN = std::min(first.GetN(), second.GetN());
+    const double start = Now();
+    upperCorner = lowerCorner = lowestReached = Celement(highZ, highN);
+    const Ending ending = CalcRectangle(highZ, highN, lowZ, lowN, "Area of nuclei");
+    if (ending == Ending::Refused) return;
+    lowerCorner = lowestReached;
+    CurrentNucleus().SetBareZN((highZ + lowZ) / 2, (highN + lowN) / 2);
+    FinishArea(ending, Now() - start);
+}
+
+bool TransmissionCommands::CmCalcPreviousArea()
+{
+    const double start = Now();
+    const int lowZ = std::max(lowerCorner.GetZ(), 1);
+    const Ending ending = CalcRectangle(upperCorner.GetZ(), upperCorner.GetN(), lowZ, lowerCorner.GetN(),
+                                        "Previous calculated area");
+    CurrentNucleus().SetBareZN((upperCorner.GetZ() + lowZ) / 2, (upperCorner.GetN() + lowerCorner.GetN()) / 2);
+    FinishArea(ending, Now() - start);
+    return ending == Ending::Finished;
+}
+
+void TransmissionCommands::CmCalcAllNuclei()
+{
+    using namespace Mechanism;
+    const int mechanism = Options().mechanism;
+    if (mechanism == FusionResidue
+        && user.Show(Box::YesNo, "Are You sure to perform calclutions for all nuclei?", "Fusion-Residual mode")
+               != Answer::Yes)
+        return;
+
+    Celement top = Projectile();
+    if (mechanism == FusionResidue || mechanism == FusionFission || mechanism == TwoBody) {
+        const CIngradient& target = Blocks().Target().material.GetCurrentIngredient();
+        top.Set(top.GetZ() + target.GetZ(), top.GetN() + target.GetN());
+    }
+    // Pick-up reactions make nuclei a little beyond the beam.
+    if (mechanism == Fragmentation) top.Set(top.GetZ() + 1, top.GetN() + 2);
+
+    const double start = Now();
+    upperCorner = lowerCorner = lowestReached = top;
+    const Ending ending = CalcRectangle(top.GetZ(), top.GetN(), 1, 0, "All nuclei");
+    if (ending == Ending::Refused) return;
+    lowerCorner = lowestReached;
+    CurrentNucleus().Assign(SettingFragment());
+    FinishArea(ending, Now() - start);
+}
+
+// ---------------------------------------------------------------- clearing, and the nucleus of plots
+
+void TransmissionCommands::CmClearSelectedRate()
+{
+    if (chooseNucleus("Erase trans.calculations for:") && RemoveCalculatedNucleus(CurrentNucleus()) > 0)
+        commands.Run(RecentreChart);
+}
+
+int TransmissionCommands::CalcSettingFragment(bool useSettingFragment)
+{
+    NucleusRegistry& registry = CalculatedNuclei();
+    if (useSettingFragment) {
+        if (registry.nuclei.empty()) {
+            CurrentNucleus().Assign(SettingFragment());
+            CalcNucleusAllMechanisms();
+        }
+        if (registry.nuclei.empty()) {
+            user.PlaySound("trans0.wav");
+            user.Show(Box::Note, "Number of transmitted \n fragments is equal to 0", Attention);
+            return -1;
+        }
+        commands.Run(RecentreChart);
+        return static_cast<int>(registry.nuclei.size());
+    }
+    if (!chooseNucleus("Choose an isotope to plot")) return -2;
+    CalcNucleusAllMechanisms();
+    const int count = CountCalculatedNuclei(CurrentNucleus(), MatchKind::SameNucleus);
+    if (count > 0) return count;
+    user.Show(Box::Note, "Selected isotope transmission\n is equal to 0", Attention);
+    return -3;
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The ".cal" file of a magnet: the fields that belong to its currents.
+//
+//     3 12                     columns and points
+//     0.00  0.0012  0.0000     current (A), field read by the probe (T), field set (T); a comment may follow
+//     ...
+class CalibrationTable {
+public:
+    enum Column { Current = 0, FieldRead = 1, FieldSet = 2 };
+
+    // Empty when all is well; otherwise what is wrong with the file, and the table is empty.
+    std::string Read(const std::string& file);
+    void Clear() { columns.clear(); }
+
+    int GetColumns() const { return static_cast<int>(columns.size()); }
+    bool IsEmpty() const { return columns.empty(); }
+
+    // The value of a column that belongs to x of another, whose values must rise: three-point interpolation inside,
+    // straight lines at both ends and beyond. 0 without a table.
+    double Lookup(Column from, Column to, double x) const;
+
+private:
+    std::vector<std::vector<double>> columns;
+};

@@ -64,8 +64,9 @@ bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
     return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&
            IsWithin(now.thickness_mgcm2, old.thickness_mgcm2, 0.84, 1.16) &&
            (old.energy_MeVu < 0 || now.energy_MeVu < 0 || IsWithin(now.energy_MeVu, old.energy_MeVu, 0.9, 1.1)) &&
-           old.mechanism == now.mechanism && old.nucleusCode == now.nucleusCode &&
-           old.crossSection_mb == now.crossSection_mb && old.excitation_MeV == now.excitation_MeV &&
+           old.mechanism == now.mechanism &&
+           (now.nucleusCode == 0 || (old.nucleusCode == now.nucleusCode && old.crossSection_mb == now.crossSection_mb &&
+                                     old.excitation_MeV == now.excitation_MeV)) &&
            old.oddEven == now.oddEven && old.postScission == now.postScission &&
            old.functionPoints == now.functionPoints && old.txeMethod == now.txeMethod &&
            old.barrierMode == now.barrierMode && old.barrierFactor == now.barrierFactor &&

@@ -4,7 +4,7 @@
 #include "numerics/distribution.h"
 
 #include <array>
-#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,9 +32,6 @@ public:
     };
 
     MatrixKinem();
-    ~MatrixKinem();
-    MatrixKinem(const MatrixKinem& other);
-    MatrixKinem& operator=(const MatrixKinem& other);
 
     int GetCount() const { return static_cast<int>(rings.size()); }    // 0 when empty
     void Resize(int n);                                                // n + 1 rings; empties it
@@ -53,8 +50,8 @@ public:
     double SetReferenceEnergy(double energy_MeVu) const;
 
     // The participants of the last calculation.
-    const Celement* GetOwnNucleus() const { return ownNucleus.get(); }    // null when the projectile itself reacts
-    const Celement& GetNucleus() const;                                   // it, or the projectile
+    const Celement* GetOwnNucleus() const { return ownNucleus ? &*ownNucleus : nullptr; }    // null: the projectile
+    const Celement& GetNucleus() const;                                   // what breaks up or hits the target
     Celement fragment, partner, finalFragment;                            // when they separate; and cold
     double nucleusExcitation_MeV = 0, fragmentExcitation_MeV = 0, partnerExcitation_MeV = 0;
     double crossSection_mb = 0;                                           // for the caller to fill in
@@ -78,39 +75,50 @@ public:
     void MapEnergies(const std::vector<double>& before, const std::vector<double>& after);
 
     // Text files of the rings and the energy distribution, to look at.
-    bool SaveMatrix(const std::string& path, int plane) const;
+    bool SaveMatrix(const std::string& path) const;
     bool SaveEnergyDistribution(const std::string& path) const;
 
 private:
     struct Ring {
         double energy;       // MeV/u
         double angle;        // to the beam, mrad
-        double weight;       // share of the fragments
+        double weight;       // share of the fragments that is left
+        double density;      // the same for each MeV/u
     };
-    struct Reaction {        // masses in MeV
+    struct Reaction {        // masses in MeV with their excitation
         double before = 0, target = 0, fragment = 0, partner = 0;
-        double energyUnit = 1;      // u of the reacting nucleus
+        double mass_u = 0;   // of what moves before the reaction
+
+        struct Solution {
+            double beta = 0, gamma = 1;                 // of the centre of mass
+            double momentum = 0, fragmentEnergy = 0;    // there, MeV/c and MeV
+        };
+        bool Solve(double energy_MeVu, Solution& solution) const;
+        Ring GetRing(const Solution& solution, double cosine) const;
     };
-    struct Solution;
-    double Passing(const Ring& ring) const;
+    bool FindReaction(const Celement& finalNucleus, const FissionCS* yields, const DifCcross* differential, Kind kind,
+                      Reaction& result);
+    double GetPassing(const Ring& ring) const;    // share of its directions
+    double GetAcceptance(int plane, double angle_mrad) const;
+    bool HasCut(int plane) const { return !acceptance[plane].empty(); }
 
     std::vector<Ring> rings;
-    int ringCount = 64;
-    std::vector<distribution> cuts[2];
+    int last = 64;                              // index of the last ring
+    double widest = 0;                          // angle, mrad
+    std::vector<double> acceptance[2];          // by angle from -widest to widest; empty: everything passes
     std::array<EnergyRecord, 5> records;
     Reaction reaction;
-    std::unique_ptr<Celement> ownNucleus;
+    std::optional<Celement> ownNucleus;
     distribution energies, angles[2], components[2];
 };
 
 // Energy (MeV/u) of the fissile nucleus of an abrasion-fission region (0 to 2) when the beam has this one.
 double InterpolateWidthModel(const AF_FissileRegion& regions, int region, double energy_MeVu);
 
-// A fragment and its partner right after fission. False when there is no such split.
+// A fragment and its partner right after fission, for a final fragment. False when there is no such split.
 struct FissionPair {
     Celement fragment, partner;
     double fragmentExcitation_MeV = 0, partnerExcitation_MeV = 0;
-    double fragmentEnergy_MeVu = 0, partnerEnergy_MeVu = 0;    // mean energy in the laboratory
+    double fragmentEnergy_MeVu = 0, partnerEnergy_MeVu = 0;    // kinetic, in the frame of the nucleus that fissions
 };
-bool FissionFragmentKinematics(const Celement& finalFragment, double energy_MeVu, const FissionCS& yields,
-                               FissionPair& result);
+bool FissionFragmentKinematics(const Celement& finalFragment, const FissionCS& yields, FissionPair& result);

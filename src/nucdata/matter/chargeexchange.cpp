@@ -268,7 +268,7 @@ static double EquilibriumThickness(const ChargeExchangeRates& rates, double atom
 }
 
 // The fractions after a layer: exp(A x) F with the matrix A of gains and losses. Fast processes come to equilibrium
-// long before slow ones, so the exponential is taken as a sum of fractions with poles, good to 2e-14 for any thickness:
+// long before slow ones, so the exponential is taken as a sum of fractions with poles, good to 1e-7 for any thickness:
 // M. Pusa, Nucl. Sci. Eng. 169 (2011) 155.
 static void CarryThroughLayer(double* F, const ChargeExchangeRates& rates, double atoms_cm2)
 {

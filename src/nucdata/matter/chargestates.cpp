@@ -78,16 +78,42 @@ static double WingerPeakSearch(double X, double L, double T)
     }
 }
 
+// Where A1 x + A2 x^2 + A3 x^3 + A4 x^4 has its first minimum; very far when it has none.
+static double HighestWingerVelocity(double A1, double A2, double A3, double A4)
+{
+    const auto slope = [&](double x) { return A1 + x * (2 * A2 + x * (3 * A3 + x * 4 * A4)); };
+    // the slope, negative at first, is highest here
+    double high = (-3 * A3 - sqrt(9 * A3 * A3 - 24 * A4 * A2)) / (12 * A4), low = 0;
+    if (slope(high) <= 0) return 1e50;
+    while (high - low > 1e-6 * high) {
+        const double middle = (low + high) / 2;
+        (slope(middle) > 0 ? high : low) = middle;
+    }
+    return high;
+}
+
 // J.A. Winger et al., Nucl. Instrum. Methods B70 (1992) 380
 double ChargeStatesWinger(ChargeFractions& F, const Celement& ion, double E, int Zt)
 {
     const int Z = GetCharge(ion);
     if (E < AtRest) return AllAtRest(F, Z);
-    const double x = 83.33333333333333 * BetaFromEnergy(E) / pow(Z, 0.45), L = log(Z), T = log(Zt);
+    double x = 83.33333333333333 * BetaFromEnergy(E) / pow(Z, 0.45);
+    const double L = log(Z), T = log(Zt);
 
     const double A1 = -0.5491 * exp(L * (0.7028 - L * (0.1089 - L * 0.001644)) - T * (0.5155 - T * 0.05633));
     const double A2 = 0.005447 * exp(0.8795 * L - 1.091 * T), A3 = -0.0008261 * exp(2.848 * L - 0.2442 * L * L * L);
-    const double mean = Z * (1 - exp(-0.4662 + x * (A1 + x * (A2 + x * (A3 - x * 9.293e-05)))));
+    constexpr double A4 = -9.293e-05;
+    const auto meanAt = [&](double v) { return Z * (1 - exp(-0.4662 + v * (A1 + v * (A2 + v * (A3 + v * A4))))); };
+
+    // Fitted to solid targets, the mean charge of heavy ions in hydrogen and helium falls again at high energies, below
+    // zero in the end. From its maximum on another model goes on.
+    const double highest = HighestWingerVelocity(A1, A2, A3, A4);
+    if (x > highest) {
+        const double other = ChargeStatesLeon(F, ion, E, Zt);
+        if (other > meanAt(highest)) return other;
+        x = highest;
+    }
+    const double mean = meanAt(x);
 
     // The number of missing electrons follows a chi-square distribution, which has the longer tail on the right side.
     const double width = WingerPeakSearch(log(x), L, T);

@@ -26,10 +26,8 @@ static double EnergyAfterLayer(const RangeTable& table, double scale, double E, 
 {
     if (!(E > 0)) return 0;
     if (thickness_mgcm2 == 0) return E;
-    const double range = table.GetRange(E), rest = range - thickness_mgcm2 / scale;
-    if (rest < 0) return 0;
-    // The way from energy to range and back has a small error, which is taken out again.
-    return std::max(0., table.GetEnergy(rest) + (E - table.GetEnergy(range)));
+    const double rest = table.GetRange(E) - thickness_mgcm2 / scale;
+    return rest > 0 ? table.GetEnergy(rest) : 0;
 }
 
 double IonRange::GetRange(double E) const { return E > 0 && table ? table->GetRange(E) * scale : 0; }

@@ -64,31 +64,40 @@ LossOptions LossOptions::Current()
 
 // ---- interpolation ----
 
-int64_t ParabolaTable::Bits(double x) { return std::bit_cast<int64_t>(x) >> (52 - 5); }
+int64_t PlaceFinder::Bits(double x) { return std::bit_cast<int64_t>(x) >> (52 - 5); }
 
-void ParabolaTable::Build(const double* x, const double* y, int count)
+void PlaceFinder::Build(const double* ascending, int count)
 {
-    for (int i = 1; i < count; ++i) {
-        const int a = std::max(i - 2, 0), b = a + 1;
-        const double slope = (y[b] - y[a]) / (x[b] - x[a]);
-        const double bend = i == 1 ? 0 : ((y[i] - y[b]) / (x[i] - x[b]) - slope) / (x[i] - x[a]);
-        pieces[i] = {x[i], x[a], x[b], y[a], slope, bend};
-    }
-    offset = Bits(x[0]);
+    points = ascending;
+    offset = Bits(points[0]);
     int i = 1;
-    for (int64_t k = 0; k < int64_t(first.size()); ++k) {
-        // the smallest number with these bits
-        const double start = std::bit_cast<double>((offset + k) << (52 - 5));
-        while (i < count - 1 && x[i] < start) ++i;
+    for (size_t k = 0; k < first.size(); ++k) {
+        const double start = std::bit_cast<double>((offset + int64_t(k)) << (52 - 5));    // smallest with these bits
+        while (i < count - 1 && points[i] < start) ++i;
         first[k] = i;
     }
 }
 
-double ParabolaTable::operator()(double x) const
+static int FindEnergy(double E)
 {
-    const Piece* piece = &pieces[first[Bits(x) - offset]];
-    while (piece->last < x) ++piece;
-    return piece->y0 + (x - piece->x0) * (piece->slope + piece->bend * (x - piece->x1));
+    static const PlaceFinder finder = [] {
+        PlaceFinder grid;
+        grid.Build(RangeEnergyGrid.data(), RangeGridSize);
+        return grid;
+    }();
+    return finder.Find(E);
+}
+
+// The entry of each point describes what lies before it.
+static void Interpolate(EnergyTable& table, const double* y)
+{
+    const auto& x = RangeEnergyGrid;
+    for (int i = 1; i < RangeGridSize; ++i) {
+        const double slope = (y[i] - y[i - 1]) / (x[i] - x[i - 1]), width = x[i] - x[i - 1];
+        double bend = 0;
+        if (i > 1) bend = (slope - (y[i - 1] - y[i - 2]) / (x[i - 1] - x[i - 2])) / (x[i] - x[i - 2]);
+        table[i] = {x[i - 1], y[i - 1], slope - bend * width, bend};
+    }
 }
 
 // ---- ranges ----
@@ -180,27 +189,25 @@ void RangeTable::Build(int ionZ, const Mixture& material, const LossOptions& los
     options = lossOptions;
     referenceMass = GetRangeBinMass(Z);
 
-    double stopping[PointCount] = {}, variance[PointCount] = {};
+    double path[PointCount] = {}, spread[PointCount] = {};    // stopping and variance of the loss at first
     for (int i = 0; i < mixture.count; ++i)
-        AddElement(Z, referenceMass, mixture.elements[i], mixture.gas, options, stopping, variance);
+        AddElement(Z, referenceMass, mixture.elements[i], mixture.gas, options, path, spread);
 
     const auto& E = RangeEnergyGrid;
-    double coefficient[RangeGridSize], T[RangeGridSize], V[RangeGridSize];
-    for (int k = 0; k < RangeGridSize; ++k) coefficient[k] = variance[k * Steps];
+    double C[RangeGridSize], T[RangeGridSize], V[RangeGridSize];
+    for (int k = 0; k < RangeGridSize; ++k) C[k] = spread[k * Steps];
     // Range: the integral of M dE / S. Its variance: each loss on the way has one, and shifts the end by 1 / S.
-    const double lowestStopping = stopping[0] == 0 ? 1 : stopping[0];
     for (int i = 0; i < PointCount; ++i) {
-        const double path = 1 / (stopping[i] == 0 ? 1 : stopping[i]);
-        stopping[i] = path;
-        variance[i] *= path * path * path;
+        path[i] = 1 / (path[i] == 0 ? 1 : path[i]);
+        spread[i] *= path[i] * path[i] * path[i];
     }
     // T and V: increments of each interval first
     for (int k = 1; k < RangeGridSize; ++k) {
-        T[k] = referenceMass * Simpson(stopping + (k - 1) * Steps, E[k] - E[k - 1]);
-        V[k] = referenceMass * Simpson(variance + (k - 1) * Steps, E[k] - E[k - 1]);
+        T[k] = referenceMass * Simpson(path + (k - 1) * Steps, E[k] - E[k - 1]);
+        V[k] = referenceMass * Simpson(spread + (k - 1) * Steps, E[k] - E[k - 1]);
     }
     T[0] = T[1] * E[0] / (E[1] - E[0]);
-    V[0] = coefficient[0] * T[0] / (lowestStopping * lowestStopping);
+    V[0] = C[0] * T[0] * path[0] * path[0];
 
     constexpr int anchor = 40;  // 2.5 MeV/u, where the Hubert method begins
     if (options.lossMethod == 0 && !mixture.gas) {
@@ -223,45 +230,42 @@ void RangeTable::Build(int ionZ, const Mixture& material, const LossOptions& los
     }
 
     constexpr int last = RangeGridSize - 1;
-    lowestRange = T[0];
-    highestRange = T[last];
     highestPower = std::log(T[last] / T[last - 1]) / std::log(E[last] / E[last - 1]);
-    lowestVariance = V[0];
-    highestVariance = V[last];
-    rangeOfEnergy.Build(E.data(), T, RangeGridSize);
-    energyOfRange.Build(T, E.data(), RangeGridSize);
-    varianceOfEnergy.Build(E.data(), V, RangeGridSize);
-    coefficientOfEnergy.Build(E.data(), coefficient, RangeGridSize);
+    std::copy_n(T, RangeGridSize, ranges);
+    rangeFinder.Build(ranges, RangeGridSize);
+    Interpolate(range, T);
+    Interpolate(variance, V);
+    Interpolate(coefficient, C);
 }
 
 double RangeTable::GetRange(double E) const
 {
-    if (E < RangeEnergyGrid.front()) return lowestRange / RangeEnergyGrid.front() * E;
+    if (E < RangeEnergyGrid.front()) return ranges[0] / RangeEnergyGrid.front() * E;
     // above the grid it goes on with the power of the last interval
-    if (E > RangeEnergyGrid.back()) return highestRange * std::pow(E / RangeEnergyGrid.back(), highestPower);
-    return rangeOfEnergy(E);
+    if (E > RangeEnergyGrid.back()) return ranges[RangeGridSize - 1] * std::pow(E / RangeEnergyGrid.back(), highestPower);
+    return range[FindEnergy(E)].Value(E);
 }
 
 double RangeTable::GetEnergy(double range_mgcm2) const
 {
-    if (range_mgcm2 < lowestRange) return range_mgcm2 * RangeEnergyGrid.front() / lowestRange;
-    if (range_mgcm2 > highestRange)
-        return RangeEnergyGrid.back() * std::pow(range_mgcm2 / highestRange, 1 / highestPower);
-    return energyOfRange(range_mgcm2);
+    const double highest = ranges[RangeGridSize - 1];
+    if (range_mgcm2 < ranges[0]) return range_mgcm2 * RangeEnergyGrid.front() / ranges[0];
+    if (range_mgcm2 > highest) return RangeEnergyGrid.back() * std::pow(range_mgcm2 / highest, 1 / highestPower);
+    return range[rangeFinder.Find(range_mgcm2)].Place(range_mgcm2);
 }
 
 double RangeTable::GetRangeVariance(double E) const
 {
-    if (E < RangeEnergyGrid.front()) {
-        const double share = E / RangeEnergyGrid.front();
-        return lowestVariance * share * share;
-    }
-    return E < RangeEnergyGrid.back() ? varianceOfEnergy(E) : highestVariance;
+    const double lowest = RangeEnergyGrid.front();
+    if (E < lowest) return variance[1].y * (E / lowest) * (E / lowest);
+    E = std::min(E, RangeEnergyGrid.back());
+    return variance[FindEnergy(E)].Value(E);
 }
 
 double RangeTable::GetStragglingCoefficient(double E) const
 {
-    return coefficientOfEnergy(std::clamp(E, RangeEnergyGrid.front(), RangeEnergyGrid.back()));
+    E = std::clamp(E, RangeEnergyGrid.front(), RangeEnergyGrid.back());
+    return coefficient[FindEnergy(E)].Value(E);
 }
 
 double GetRangeBinR(int Zp, int Zt)

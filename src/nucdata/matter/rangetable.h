@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstdint>
 
 #include "nucdata/matter/range.h"
@@ -31,30 +32,45 @@ struct LossOptions {
     double K1, K2;
 };
 
-// A function on ascending points with a parabola through the three points at and before each place. The place is
-// computed from the number, not searched.
-class ParabolaTable
+// Finds the place of a number among ascending positive ones. It is computed from the exponent and five more bits, not
+// searched; a few steps may be left.
+class PlaceFinder
 {
 public:
-    void Build(const double* x, const double* y, int count);
-    double operator()(double x) const;  // within the points
+    void Build(const double* points, int count);
+    // The first point, but not that with the index 0, that is not below x. x lies within the points.
+    int Find(double x) const
+    {
+        int i = first[Bits(x) - offset];
+        while (points[i] < x) ++i;
+        return i;
+    }
 
 private:
-    // The first point that is not below a number is found from its exponent and five more bits, up to a few steps.
     static int64_t Bits(double x);
-    struct Piece {
-        double last, x0, x1, y0, slope, bend;
-    };
-    std::array<Piece, RangeGridSize> pieces;
+    const double* points = nullptr;
     std::array<uint16_t, 2304> first;
     int64_t offset = 0;
 };
+
+// A table between two of its points: the parabola through them and the point before.
+struct Parabola {
+    double x, y, slope, bend;    // from the lower point
+    double Value(double at) const { return y + (at - x) * (slope + (at - x) * bend); }
+    double Place(double value) const
+    {
+        const double d = value - y;
+        return x + 2 * d / (slope + std::sqrt(slope * slope + 4 * bend * d));
+    }
+};
+using EnergyTable = std::array<Parabola, RangeGridSize>;
 
 // Ranges of the ions of one element in one material, for the reference mass.
 class RangeTable
 {
 public:
     RangeTable(int Z, const Mixture& mixture, const LossOptions& options) { Build(Z, mixture, options); }
+    RangeTable(const RangeTable&) = delete;
     void Build(int Z, const Mixture& mixture, const LossOptions& options);
 
     double GetRange(double E) const;  // mg/cm2
@@ -68,9 +84,10 @@ public:
     double referenceMass;
 
 private:
-    double lowestRange, highestRange, highestPower;
-    double lowestVariance, highestVariance;
-    ParabolaTable rangeOfEnergy, energyOfRange, varianceOfEnergy, coefficientOfEnergy;
+    double ranges[RangeGridSize];
+    double highestPower;
+    PlaceFinder rangeFinder;
+    EnergyTable range, variance, coefficient;
 };
 
 // The table of the ion's element in the material, made now if there is none for the present options. At most 100 are

@@ -126,7 +126,7 @@ double AngularStragglingPdg(const Celement& ion, double E, const Compound& mater
     const double radiationLength = RadiationLength(material, 0);
     if (radiationLength < 1e-20 || !(thickness_mgcm2 > 0)) return 0;
     E = std::max(E, AngularMinEnergy(ion.GetZ(), MassInMatter(ion), material.GetMeanZ(), material.GetMeanAtomicMass()));
-    const double x = thickness_mgcm2 / radiationLength, pb = BetaFromEnergy(E) * MomentumFromEnergy(ion, E);
+    const double x = thickness_mgcm2 / radiationLength, pb = BetaFromEnergy(E) * MomentumFromEnergyMass(MassInMatter(ion), E);
     if (pb < 1e-20) return 0;
     return std::max(0., 1000 * 13.6 * ion.GetZ() * std::sqrt(x) * (1 + 0.038 * std::log(x)) / pb);
 }

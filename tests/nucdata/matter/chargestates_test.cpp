@@ -257,8 +257,11 @@ TEST_F(ChargeStatesTest, EquilibriumThickness)
     EXPECT_EQ(ReadChargeDataFile(54, 13, 50, &sum), 1);
     EXPECT_NEAR(sum / (2 * 5.726178e-23), 1, 1e-6);
     EXPECT_LT(GetEquilibriumThickness(1, xenon, 50, aluminium), withoutFile);
-    Paths().programDir = programDir;
     std::filesystem::remove_all(directory);
+
+    Paths().programDir = KOVA_PROGRAM_DIR "/";
+    for (int Z = 1; Z <= 100; ++Z) EXPECT_EQ(ReadChargeDataFile(54, Z, 50, &sum), 1) << Z;
+    Paths().programDir = programDir;
 
     EXPECT_NEAR(GetEquilibriumThickness(0, Celement(36, 48), 70, aluminium), 9.59, 0.05);
     EXPECT_EQ(GetEquilibriumThickness(2, xenon, 100, aluminium), GetEquilibriumThickness(0, xenon, 100, aluminium));

@@ -21,12 +21,29 @@ bool Alike(double a, double b)
     return a * 1.01 >= b && a * 0.99 <= b;
 }
 
-}  // namespace
-
-std::function<const Compound&()> TargetMaterial = []() -> const Compound& {
+const Compound& BerylliumFoil()
+{
     static const Compound beryllium(4, 100, ThicknessUnit::MgCm2);
     return beryllium;
-};
+}
+
+const Compound& (*&TargetFinder())()
+{
+    static const Compound& (*find)() = BerylliumFoil;
+    return find;
+}
+
+}  // namespace
+
+const Compound& TargetMaterial()
+{
+    return TargetFinder()();
+}
+
+void ConnectTargetMaterial(const Compound& (*find)())
+{
+    TargetFinder() = find;
+}
 
 Compound::Compound(int Z, double thickness, int unit) : Ctarget(thickness, unit)
 {

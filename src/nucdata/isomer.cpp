@@ -19,6 +19,25 @@ double FieldOr(int record, int field, double factor, double standard)
     return value > 0 ? value * factor : standard;
 }
 
+std::vector<IsomerFlag> ReadIsomerList()
+{
+    std::vector<IsomerFlag> flags;
+    const std::string text = ReadTextFile(Paths().programBinDir + "/isomers.txt").value_or("");
+    for (size_t begin = 0; begin < text.size();) {
+        const size_t end = std::min(text.find('\n', begin), text.size());
+        const std::string line = text.substr(begin, end - begin);
+        begin = end + 1;
+        const size_t comma = line.find(',');
+        if (comma == std::string::npos) continue;
+        Celement nucleus;
+        nucleus.Parse(line.substr(0, comma));
+        IsomerFlag flag{nucleus.GetCode(), 0, 0};
+        ScanInt(flag.flags, ScanInt(flag.number, line.c_str() + comma));
+        flags.push_back(flag);
+    }
+    return flags;
+}
+
 }  // namespace
 
 void IsomerLevel::Read(int number, double flightTime_ns)
@@ -93,32 +112,10 @@ double CalcIsomerDistribution(double rateSum_pps)
     return sum * width_keV * perKeV;
 }
 
-std::vector<IsomerFlag>& IsomerFlags()
+const std::vector<IsomerFlag>& IsomerFlags()
 {
-    static std::vector<IsomerFlag> flags;
+    static const std::vector<IsomerFlag> flags = ReadIsomerList();
     return flags;
-}
-
-int ReadIsomerList()
-{
-    std::vector<IsomerFlag>& flags = IsomerFlags();
-    const std::optional<std::string> text = ReadTextFile(Paths().programBinDir + "/isomers.txt");
-    if (!text) return 0;
-
-    flags.clear();
-    for (size_t begin = 0; begin < text->size() && flags.size() < 500;) {
-        const size_t end = std::min(text->find('\n', begin), text->size());
-        const std::string line = text->substr(begin, end - begin);
-        begin = end + 1;
-        const size_t comma = line.find(',');
-        if (comma == std::string::npos) continue;
-        Celement nucleus;
-        nucleus.Parse(line.substr(0, comma));
-        IsomerFlag flag{nucleus.GetCode(), 0, 0};
-        ScanInt(flag.flags, ScanInt(flag.number, line.c_str() + comma));
-        flags.push_back(flag);
-    }
-    return static_cast<int>(flags.size());
 }
 
 int FindInNuclideList(const Celement& nucleus)

@@ -63,6 +63,5 @@ struct IsomerFlag {
     int code;      // Z x 1000 + N
     int number, flags;
 };
-std::vector<IsomerFlag>& IsomerFlags();
-int ReadIsomerList();                             // number of nuclei
+const std::vector<IsomerFlag>& IsomerFlags();     // read at first use
 int FindInNuclideList(const Celement& nucleus);   // index in IsomerFlags(), -1: not there

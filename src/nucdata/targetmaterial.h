@@ -1,9 +1,8 @@
 #pragma once
 
-#include <functional>
-
 class Compound;
 
-// The material of the production target. The block that owns it lives in a later folder; the experiment connects it
-// here. Without a connection it is a beryllium foil.
-extern std::function<const Compound&()> TargetMaterial;
+// The material of the production target. The block that owns it lives in a later folder, which names the function that
+// finds it; before that it is a foil of beryllium.
+const Compound& TargetMaterial();
+void ConnectTargetMaterial(const Compound& (*find)());

@@ -2,7 +2,10 @@
 
 #include <complex>
 #include <string>
+#include <utility>
 #include <vector>
+
+struct Samples;
 
 using Complex = std::complex<double>;
 
@@ -31,7 +34,7 @@ public:
     distribution(distribution&& other) = default;
     distribution& operator=(const distribution& other);
     virtual ~distribution() = default;
-    void Assign(const distribution& other) { *this = other; }
+    void Assign(const distribution& other);    // also takes a new number of points
 
     // ---- points
     double GetBinX(int i) const { return xmin + i * step; }
@@ -196,7 +199,7 @@ public:
     void ConvolveList(int count, distribution* const list[], int method, bool log, int mode);    // by Fourier transform
     void ConvolvePair(distribution* const pair[2], int method, bool log, int mode);              // by direct summation
     void ForwardSpectrum(Complex* spectrum) const;                // n entries; n a power of two
-    void InverseSpectrum(Complex* spectrum, int factorCount);     // product of this many spectra; overwritten
+    void InverseSpectrum(Complex* spectrum, int factorCount);     // the product of this many spectra
     void AddGeometricTails();    // empty points beside populated ones fall off by factors of 3
 
     // ---- standard shapes with maximum 1. lo and hi are offsets from the centre, x1 and x2 abscissae.
@@ -232,8 +235,9 @@ protected:
     mutable std::vector<double> spline2nd;
     mutable bool splineValid = false;
 
-    // Every new axis passes here, so that a grid of free abscissae can follow.
-    virtual void SetAxis(double first, double last);
+    void SetAxis(double first, double last);
+    // Every new even grid calls this, so that free abscissae can follow it.
+    virtual void FollowGrid() {}
 
 private:
     void Change(int i, double value)
@@ -241,6 +245,8 @@ private:
         values[i] = value;
         ResetStatistics();
     }
+    void Convolve(int count, distribution* const list[], int method, bool log, int mode, bool pairwise);
+    void AddShifted(const Samples& a, Samples b, double lo, double gridStep, int method, bool log, double* sum) const;
 };
 
 inline void distribution::ResetStatistics() const

@@ -127,7 +127,7 @@ public:
 protected:
     std::vector<double> abscissae;
 
-    void SetAxis(double first, double last) override;
+    void FollowGrid() override;
 };
 
 // +1 ascending (or constant), -1 descending, 0 mixed.

@@ -52,15 +52,8 @@ void Celement::Parse(std::string_view text)
 {
     strict = true;
     NucleusText rest(text);
-    int A = 0;
-    int Z = 0;
-    if (rest.SkipBelow('0')) {
-        const bool number = rest.AtDigit();
-        A = rest.TakeNumber();
-        if (!(number && A == 0) && rest.SkipBelow(':')) {
-            Z = rest.TakeSymbol(A);
-        }
-    }
+    int A;
+    const int Z = rest.TakeNucleus(A);
     if (Z == 0) {
         Set(1, A - 1, 1);
         return;

@@ -2,8 +2,6 @@
 
 #include "platform/novalue.h"
 
-#include <Eigen/Dense>
-
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -29,6 +27,39 @@ bool AnyNotPositive(std::span<const double> values)
     return std::any_of(values.begin(), values.end(), [](double v) { return !(v > 0); });
 }
 
+double Product(const std::vector<double>& a, const std::vector<double>& b)
+{
+    return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+}
+
+// Coefficients of the columns whose sum comes nearest to the right side. Orthogonal columns keep twice the digits of the
+// normal equations; a column that the others already make up gets 0.
+std::vector<double> LeastSquares(std::vector<std::vector<double>> columns, std::vector<double> right)
+{
+    const size_t count = columns.size();
+    std::vector<double> coef(count, 0), size(count);
+    std::vector<std::vector<double>> triangle(count, std::vector<double>(count, 0));
+    for (size_t k = 0; k < count; ++k) size[k] = std::sqrt(Product(columns[k], columns[k]));
+    for (size_t k = 0; k < count; ++k) {
+        const double length = std::sqrt(Product(columns[k], columns[k]));
+        if (length <= 1e-13 * size[k]) continue;
+        triangle[k][k] = length;
+        for (double& value : columns[k]) value /= length;
+        const auto takeOut = [&](std::vector<double>& other) {
+            const double share = Product(columns[k], other);
+            for (size_t i = 0; i < other.size(); ++i) other[i] -= share * columns[k][i];
+            return share;
+        };
+        for (size_t j = k + 1; j < count; ++j) triangle[k][j] = takeOut(columns[j]);
+        coef[k] = takeOut(right);
+    }
+    for (size_t k = count; k-- > 0;) {
+        for (size_t j = k + 1; j < count; ++j) coef[k] -= triangle[k][j] * coef[j];
+        coef[k] = triangle[k][k] > 0 ? coef[k] / triangle[k][k] : 0;
+    }
+    return coef;
+}
+
 }  // namespace
 
 FitResult PolynomialFit(std::span<const double> x, std::span<const double> y, int degree, FitAxes axes)
@@ -45,24 +76,18 @@ FitResult PolynomialFit(std::span<const double> x, std::span<const double> y, in
         return fit;
     }
 
-    // An orthogonal decomposition keeps twice the digits of the normal equations; points that determine fewer
-    // coefficients give the shortest solution.
-    Eigen::MatrixXd powers(x.size(), degree + 1);
-    Eigen::VectorXd right(x.size());
+    std::vector<std::vector<double>> powers(degree + 1, std::vector<double>(x.size(), 1));
+    std::vector<double> right(x.size());
     for (size_t i = 0; i < x.size(); ++i) {
         const double X = logX ? std::log(x[i]) : x[i];
         right[i] = logY ? std::log(y[i]) : y[i];
-        double power = 1;
-        for (int k = 0; k <= degree; ++k, power *= X) powers(i, k) = power;
+        for (int k = 1; k <= degree; ++k) powers[k][i] = powers[k - 1][i] * X;
     }
-    // Columns of equal size, so that high powers do not drown the low ones.
-    const Eigen::VectorXd scale = powers.colwise().norm().transpose().unaryExpr([](double s) { return s > 0 ? s : 1; });
-    const Eigen::MatrixXd scaled = powers * scale.cwiseInverse().asDiagonal();
-    const Eigen::VectorXd solution = scaled.completeOrthogonalDecomposition().solve(right).cwiseQuotient(scale);
-
-    const Eigen::VectorXd fitted = powers * solution;
-    fit.coef.assign(solution.begin(), solution.end());
-    fit.fitted.assign(fitted.begin(), fitted.end());
+    fit.coef = LeastSquares(powers, right);
+    fit.fitted.assign(x.size(), 0);
+    for (size_t i = 0; i < x.size(); ++i) {
+        for (int k = 0; k <= degree; ++k) fit.fitted[i] += fit.coef[k] * powers[k][i];
+    }
     if (logY) {
         for (double& value : fit.fitted) value = std::exp(value);
     }

@@ -18,7 +18,15 @@ public:
         return !rest.empty();
     }
 
-    bool AtDigit() const { return !rest.empty() && rest[0] >= '0' && rest[0] <= '9'; }
+    // Mass number (0 when there is none) and element, 0 for an unknown one.
+    int TakeNucleus(int& A)
+    {
+        A = 0;
+        if (!SkipBelow('0')) return 0;
+        const bool number = AtDigit();
+        A = TakeNumber();
+        return (number && A == 0) || !SkipBelow(':') ? 0 : TakeSymbol(A);
+    }
 
     int TakeNumber()    // 0 when there is none
     {
@@ -28,6 +36,9 @@ public:
         }
         return value;
     }
+
+private:
+    bool AtDigit() const { return !rest.empty() && rest[0] >= '0' && rest[0] <= '9'; }
 
     // The element that the text goes on with, 0 for an unknown one. The elements from 119 on are a letter and a digit,
     // as a charge behind a one-letter symbol is: "12C6+" is carbon, because element 126 has no isotope of mass 12.
@@ -50,6 +61,5 @@ public:
         return oneLetter;
     }
 
-private:
     std::string_view rest;
 };

@@ -120,13 +120,8 @@ std::string Creglage::GetName(int format, bool keepBlank, int suffix) const
 void Creglage::Parse(std::string_view text)
 {
     NucleusText rest(text);
-    int A = 0;
-    int Z = 0;
-    if (rest.SkipBelow('0')) {
-        const bool number = rest.AtDigit();
-        A = rest.TakeNumber();
-        if (!(number && A == 0) && rest.SkipBelow(':')) Z = rest.TakeSymbol(A);
-    }
+    int A;
+    const int Z = rest.TakeNucleus(A);
     SetStrictFlag(true);
     if (Z == 0) {
         SetBareZN(1, std::max(A, 1) - 1);

@@ -194,7 +194,11 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
     }
     const std::string fresh = target + ".tmp";
     struct stat old;
-    const mode_t rights = stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0666;
+    const bool exists = stat(target.c_str(), &old) == 0;
+    const mode_t rights = exists ? old.st_mode & 0777 : 0666;
+    if (exists && ((rights & 0222) == 0 || access(target.c_str(), W_OK) != 0)) {
+        return false;    // a write-protected file must not be exchanged either
+    }
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights);
     if (file < 0) {
         return false;

@@ -78,6 +78,19 @@ TEST_F(MassFile, UserFileIsCreatedReadAndSaved)
     EXPECT_NE(Content(masses.GetUserFile() + ".bak").find("oops"), std::string::npos);
 }
 
+TEST_F(MassFile, WriteProtected)
+{
+    s_mass masses;
+    const std::string path = masses.GetUserFile();
+    WriteWholeFile(path, "92146 50 0.1\n");
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    EXPECT_EQ(masses.LoadDatabase(), "");
+    masses.SetUserValue(236, 92, 42, 0.2, 1);
+    EXPECT_FALSE(masses.SaveUserFile());
+    EXPECT_EQ(Content(path), "92146 50 0.1\n");
+    EXPECT_DOUBLE_EQ(masses.Lookup(236, 92, nullptr, s_me_table::Kind::UserFile), 42);
+}
+
 TEST_F(MassFile, NoPlaceForTheUserFile)
 {
     std::filesystem::remove_all(Paths().userDir);

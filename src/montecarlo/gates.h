@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/options.h"
+
+#include <array>
+#include <string>
+
+class BLOCK;
+
+// Quantities of a ray that plots show and gates test, 0 to 31: position, angle, energy, time of flight, ...
+namespace RayQuantity {
+constexpr int TimeOfFlight = 16, Length = 17, Count = 32;
+}
+
+// One quantity of a ray at one block; for a time of flight or a length between two blocks.
+struct TransPlot_component {
+    explicit TransPlot_component(int quantity = 0);    // all three blocks are the stripper
+    TransPlot_component(int quantity, BLOCK* block, BLOCK* start, BLOCK* stop)
+        : quantity(quantity), block(block), start(start), stop(stop) {}
+
+    int quantity = 0;
+    bool foldWithRF = false;    // time of flight against the accelerator
+    BLOCK *block, *start, *stop;
+
+    // Labels ("M7") of the three blocks as a document holds them. ResolveBlocks finds the blocks again; a label that fits
+    // none leaves the stripper.
+    std::string blockLabel, startLabel, stopLabel;
+    void ResolveBlocks();
+};
+
+// A window on a quantity that keeps or rejects rays.
+struct o_gate {
+    enum Logic { Off = 0, Inside = 1, Outside = 2 };
+
+    double lower = -100, upper = 100;    // in the unit of the quantity
+    TransPlot_component component;
+    bool enabled = false;
+    int logic = Off;
+
+    bool IsEnabled() const { return enabled; }
+    bool IsActive() const { return enabled && logic != Off; }
+    int Validate(bool check);    // repairs references to blocks that are gone; returns the logic
+};
+
+constexpr int GateCount = 4;
+std::array<o_gate, GateCount>& MonteCarloGates();
+
+// Mode above 0: a fixed layout for another program. A negative mode keeps the present one.
+void SetOutputMode(s_RayFileData& settings, int mode);

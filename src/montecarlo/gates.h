@@ -14,7 +14,7 @@ constexpr int TimeOfFlight = 16, Length = 17, Count = 32;
 
 // One quantity of a ray at one block; for a time of flight or a length between two blocks.
 struct TransPlot_component {
-    explicit TransPlot_component(int quantity = 0);    // all three blocks are the stripper
+    TransPlot_component(int quantity = 0);    // all three blocks are the stripper
     TransPlot_component(int quantity, BLOCK* block, BLOCK* start, BLOCK* stop)
         : quantity(quantity), block(block), start(start), stop(stop) {}
 

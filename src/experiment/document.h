@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/options.h"
+
+#include <optional>
+#include <string>
+
+class BLOCK;
+class User;
+
+// Documents (".kpp") hold the whole experiment, configurations (".kcn") the line alone.
+//
+//     if (std::optional<DocumentFile> file = OpenDocument(path)) ReadDocumentFile(user, *file, FilePart::Document);
+//
+// A file is read and checked whole before anything changes. A negative result: it is none of this program, and the
+// experiment is as it was.
+
+enum class FilePart { Document = 0, Configuration = 1 };
+
+struct DocumentFile {
+    std::string firstLine;
+    VersionNumber version;    // -1 when the first line names none
+    std::string text;         // the rest
+};
+std::optional<DocumentFile> OpenDocument(const std::string& path);    // nothing: it cannot be read
+
+int ReadDocumentFile(User& user, const DocumentFile& file, FilePart part);
+int ReadOldFormatFile(User& user, const DocumentFile& file, FilePart part);    // of the versions 4 and 5
+
+// Inserts the blocks of a file behind the given one; their number, -1 when there are none.
+int ReadAppendedBlocks(User& user, const DocumentFile& file, BLOCK* after);
+// Takes only the settings of fission and evaporation from a document; the present ones stay as the previous ones.
+// 1, or -1 when it cannot be read.
+int ReadAbrasionFissionSettings(const std::string& path);
+
+// Returns "" or what went wrong; then the old file is still there.
+std::string WriteDocumentFile(const std::string& path, FilePart part);
+std::string MakeDocumentText(FilePart part);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "beamline/calibration.h"
+#include "nucdata/reglage.h"
+
+#include <string>
+
+struct OptionRecord;
+
+// The experiment as a whole: options, beam, target, line, results. Its parts belong to the folders of their subjects
+// (Options(), Projectile(), Blocks(), CalculatedNuclei(), ...); here they are built, saved and freed together.
+//
+//     CreateDefaultSetup();             a fresh experiment, whatever was there before
+//     ReadDocumentFile(user, ...);      or one from a file (document.h)
+
+// What belongs to the experiment and to no other folder.
+struct ExperimentState {
+    Creglage savedSettingFragment{16, 26};    // as it was when the document was loaded
+    Creglage overviewLastNucleus{16, 26};     // of the overview map
+    Celement highest, lowest;                 // corners of the area calculated last
+    Calibration tkeCalibration{"MeV"};        // of the detector of total kinetic energies
+    std::string configurationName;            // current files, relative to their folders; "???" for none
+    std::string optionsName;
+    bool isModified = false;                  // since the last load or save
+    bool isOldFormat = false;                 // read from a file of an earlier form
+};
+ExperimentState& Experiment();
+
+void CreateDefaultSetup();
+// Saves the current options and empties everything. Returns "" or why the options could not be saved.
+std::string FreeGlobalSetup();
+
+// Intervals of all distributions along the line.
+void SetDistributionPoints(int points);
+void FollowDistributionPoints();    // the number that the options give with or without charge states
+
+// Files may hold codes of models that do not exist.
+void RepairModelCodes(OptionRecord& options);

@@ -179,8 +179,10 @@ double ChargeStatesSchiwietz(ChargeFractions& F, const Celement& ion, double E, 
 {
     const int Z = GetCharge(ion);
     if (E < AtRest) return AllAtRest(F, Z);
-    const double v = BetaFromEnergy(E) * 299792458 / 2.19e6 * pow(Z, -0.52);
     const double c0 = solid ? 0.0 : 0.03, c1 = solid ? -0.019 : -0.017, c2 = solid ? 1.68 : 1.0, c3 = solid ? 1.8 : 0.4;
+    // The target's part of the formula falls with the velocity, and in the end makes fast light ions lose charge again:
+    // hold it where that begins.
+    const double v = std::min(BetaFromEnergy(E) * 299792458 / 2.19e6 * pow(Z, -0.52), -1 / (c1 * log(std::max(Zt, 2))));
     const double x = pow(v * pow(Zt, c1 * v + c0) / c2, 1 + c3 / Z);
 
     const double x4 = x * x * x * x, x6 = x4 * x * x;

@@ -12,7 +12,7 @@
 #include "nucdata/matter/straggling.h"
 #include "platform/options.h"
 
-// The energies in eV/u, so that each of them is the nearest number to its decimal value.
+// Counted in keV/u, so that each energy is the nearest number to its decimal value.
 static constexpr std::array<double, RangeGridSize> MakeGrid()
 {
     constexpr struct {
@@ -215,13 +215,13 @@ void RangeTable::Build(int ionZ, const Mixture& material, const LossOptions& los
         for (int i = 0; i < mixture.count; ++i) {
             const Mixture::Element& one = mixture.elements[i];
             // the range of the natural element, for the isotope that was chosen
-            const int target = std::min(one.Z, 92);  // the tables of these ranges end there
+            const int target = std::min(one.Z, 92);    // uranium stands for the heavier ones
             inverseRange += one.fraction / (GetRangeBinR(Z, target) * one.mass_u / ElementWeights[target]);
         }
         double below = 0;
         for (int k = 1; k <= anchor; ++k) below += T[k];
-        // What lies below the anchor is stretched to reach it.
-        const double stretch = (1 / inverseRange - T[0]) / below;
+        // What lies below the anchor is stretched to reach it. A material without atoms has no ranges.
+        const double stretch = inverseRange > 0 ? (1 / inverseRange - T[0]) / below : 1;
         for (int k = 1; k <= anchor; ++k) T[k] *= stretch;
     }
     for (int k = 1; k < RangeGridSize; ++k) {

@@ -26,12 +26,15 @@ TEST_F(ChargeStatesTest, Models)
         double mean;
         int charge;
         double fraction;
-    } cases[] = {
-        {"Winger", 0, 36, 25, 6, false, 34.9165, 35, 0.56685},    {"Winger", 0, 92, 40, 79, false, 79.9036, 80, 0.19466},
-        {"Winger", 0, 20, 5, 4, false, 18.5304, 19, 0.43105},     {"Leon", 1, 36, 25, 6, false, 35.2989, 35, 0.63287},
-        {"Leon", 1, 54, 10, 13, false, 43.6719, 44, 0.22052},     {"Shima", 2, 92, 40, 79, false, 83.2518, 83, 0.22106},
-        {"Shima", 2, 20, 5, 4, false, 18.3251, 18, 0.46557},      {"Schiwietz", 5, 54, 10, 13, false, 44.1994, 44, 0.23129},
-        {"Schiwietz, gas", 5, 54, 10, 13, true, 42.3271, 42, 0.22382}};
+    } cases[] = {{"Winger", 0, 36, 25, 6, false, 34.9165, 35, 0.56685},
+                 {"Winger", 0, 92, 40, 79, false, 79.9036, 80, 0.19466},
+                 {"Winger", 0, 20, 5, 4, false, 18.5304, 19, 0.43105},
+                 {"Leon", 1, 36, 25, 6, false, 35.2989, 35, 0.63287},
+                 {"Leon", 1, 54, 10, 13, false, 43.6719, 44, 0.22052},
+                 {"Shima", 2, 92, 40, 79, false, 83.2518, 83, 0.22106},
+                 {"Shima", 2, 20, 5, 4, false, 18.3251, 18, 0.46557},
+                 {"Schiwietz", 5, 54, 10, 13, false, 44.1994, 44, 0.23129},
+                 {"Schiwietz, gas", 5, 54, 10, 13, true, 42.3271, 42, 0.22382}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.name << ", Z " << c.Z);
         Options().chargeModel = c.model;
@@ -52,7 +55,8 @@ TEST_F(ChargeStatesTest, MeanChargeGrowsWithEnergy)
                 double highest = 0;
                 for (double E = 1; E < 3000; E *= 1.1) {
                     const double mean = CalcChargeStateDistribution(Celement(Z, Z), E, Compound(Zt));
-                    ASSERT_GT(mean, highest - 0.02 * Z) << "model " << model << ", Z " << Z << " in " << Zt << " at " << E;
+                    ASSERT_GT(mean, highest - 0.02 * Z)
+                        << "model " << model << ", Z " << Z << " in " << Zt << " at " << E;
                     highest = std::max(mean, highest);
                 }
                 EXPECT_GT(highest, 0.97 * Z);
@@ -77,8 +81,8 @@ TEST_F(ChargeStatesTest, AlwaysADistribution)
                         const double mean = CalcMeanChargeAndWidth(Celement(Z, Z), E, target, width);
                         const ChargeFractions& F = ChargeDistribution();
                         const double sum = std::accumulate(F.begin(), F.end(), 0.);
-                        ASSERT_TRUE(std::fabs(sum - 1) < 1e-9 && *std::min_element(F.begin(), F.end()) >= 0 && mean > 0 &&
-                                    mean <= Z && width >= 0 && width <= Z)
+                        ASSERT_TRUE(std::fabs(sum - 1) < 1e-9 && *std::min_element(F.begin(), F.end()) >= 0 &&
+                                    mean > 0 && mean <= Z && width >= 0 && width <= Z)
                             << "model " << model << ", Z " << Z << " in " << Zt << " at " << E << ": mean " << mean
                             << ", width " << width << ", sum " << sum;
                     }
@@ -118,7 +122,8 @@ TEST_F(ChargeStatesTest, Global)
         double F[28] = {}, out[4];
         const bool layer = c.thickness > 0;
         ASSERT_EQ(GlobalExtern(F, out, 1, 2.5 * c.Z, c.Z, ElementWeights[c.Zt], c.Zt, c.thickness, c.E, layer ? 777 : 0,
-                               layer ? 1 : 3), 1);
+                               layer ? 1 : 3),
+                  1);
         EXPECT_NEAR(F[0], c.bare, 0.001);
         EXPECT_NEAR(F[1], c.oneElectron, 0.001);
         EXPECT_NEAR(out[0], c.mean, 0.006);
@@ -145,7 +150,7 @@ TEST_F(ChargeStatesTest, GlobalTakesOverFromTheSlowModel)
     const double before = mean(uranium, 3, 50);
     Options().UB_Global = 51;
     EXPECT_GT(std::fabs(mean(uranium, 3, 50) - before), 0.1);
-    Options().G_LeonP = 12;    // outside of what makes sense
+    Options().G_LeonP = 12;  // outside of what makes sense
     EXPECT_GT(mean(uranium, 1, 50), 75);
     EXPECT_EQ(Options().G_LeonP, 0.477);
     Options().G_LeonP = 0.6;

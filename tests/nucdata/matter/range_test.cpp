@@ -23,17 +23,22 @@ Compound Mixture(std::initializer_list<std::pair<int, int>> elements, bool gas =
     gas ? material.SetGas() : material.SetSolid();
     return material;
 }
-}    // namespace
+}  // namespace
 
 TEST_F(RangeTest, ThereAndBack)
 {
-    const std::vector<Compound> materials = {Compound(4), Compound(13), Compound(79), Mixture({{6, 1}, {1, 2}}),
-                                             Mixture({{18, 9}, {6, 1}, {1, 4}}, true), Mixture({{36, 1}}, true)};
+    const std::vector<Compound> materials = {Compound(4),
+                                             Compound(13),
+                                             Compound(79),
+                                             Mixture({{6, 1}, {1, 2}}),
+                                             Mixture({{18, 9}, {6, 1}, {1, 4}}, true),
+                                             Mixture({{36, 1}}, true)};
     for (int method = 0; method < 4; ++method) {
         Options().energyLossMethod = method;
         for (const Compound& material : materials) {
             for (const Celement& ion : {Celement(1, 0), Celement(2, 2), Celement(18, 22), Celement(92, 146)}) {
-                SCOPED_TRACE(testing::Message() << ion.GetName() << " in " << material.BuildFormula() << ", method " << method);
+                SCOPED_TRACE(testing::Message()
+                             << ion.GetName() << " in " << material.BuildFormula() << ", method " << method);
                 const IonRange range = SelectRangeTable(ion, material);
                 double before = 0;
                 for (double E = 0.0003; E < 2e5; E *= 1.37) {
@@ -63,7 +68,8 @@ TEST_F(RangeTest, ThinLayer)
         for (const double E : {0.7, 5., 60., 700., 20000.}) {
             const double layer = 1e-4 * GetRange(xenon, E, silicon);
             const double loss_MeV = (E - GetEnergyAfterLayer(xenon, E, silicon, layer)) * xenon.GetA();
-            EXPECT_NEAR(loss_MeV / (layer * GetStoppingPower(xenon, silicon, E)), 1, 0.01) << E << " MeV/u, method " << method;
+            EXPECT_NEAR(loss_MeV / (layer * GetStoppingPower(xenon, silicon, E)), 1, 0.01)
+                << E << " MeV/u, method " << method;
         }
     }
 }
@@ -129,8 +135,8 @@ TEST_F(RangeTest, KeptTableStaysValid)
     EXPECT_EQ(GetRange(tin, 100, copper), range);
 }
 
-// Range straggling is about a percent of the range for light ions and falls with the root of their mass: S.P. Ahlen, Rev.
-// Mod. Phys. 52 (1980) 121, for protons 1.1 percent in aluminium.
+// Range straggling is about a percent of the range for light ions and falls with the root of their mass: S.P. Ahlen,
+// Rev. Mod. Phys. 52 (1980) 121, for protons 1.1 percent in aluminium.
 TEST_F(RangeTest, Straggling)
 {
     const Compound aluminium(13);

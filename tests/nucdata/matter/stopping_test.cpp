@@ -12,7 +12,6 @@
 #include "nucdata/matter/relativisticion.h"
 #include "nucdata/matter/stoppinglibrary.h"
 
-
 using StoppingTest = MatterTest;
 
 namespace
@@ -34,7 +33,7 @@ Compound ParseMaterial(const std::string& formula, bool gas)
     gas ? material.SetGas() : material.SetSolid();
     return material;
 }
-}    // namespace
+}  // namespace
 
 // Published stopping powers and ranges, and independently worked out values of each method.
 TEST_F(StoppingTest, PublishedValues)
@@ -80,14 +79,14 @@ TEST_F(StoppingTest, PublishedValues)
     EXPECT_EQ(rows, 326);
 }
 
-// J. Lindhard, A.H. Soerensen, Phys. Rev. A 53 (1996) 2443: correction of the stopping number and straggling over that of
-// Bohr, worked out independently.
+// J. Lindhard, A.H. Soerensen, Phys. Rev. A 53 (1996) 2443: correction of the stopping number and straggling over that
+// of Bohr, worked out independently.
 TEST_F(StoppingTest, CloseCollisionsOfHeavyIons)
 {
     const struct {
         int Z;
         double E, stopping, straggling;
-    } cases[] = {{18, 30, -0.200, 1.012}, {18, 1000, 0.187, 0.697},  {54, 100, -0.219, 1.225}, {54, 10000, 0.728, 0.934},
+    } cases[] = {{18, 30, -0.200, 1.012}, {18, 1000, 0.187, 0.697}, {54, 100, -0.219, 1.225}, {54, 10000, 0.728, 0.934},
                  {92, 30, -1.378, 1.288}, {92, 1000, 1.112, 1.856}, {92, 10000, 1.323, 1.800}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "Z " << c.Z << " at " << c.E << " MeV/u");
@@ -104,8 +103,10 @@ TEST_F(StoppingTest, MethodsAndMixtures)
         SCOPED_TRACE(method);
         const double mixed = GetStoppingPower(argon, polyethylene, 40, method);
         const double hydrogenShare = 2 * 1.008 / (12.011 + 2 * 1.008);
-        EXPECT_NEAR(mixed, (1 - hydrogenShare) * GetStoppingPower(argon, carbon, 40, method) +
-                               hydrogenShare * GetStoppingPower(argon, hydrogen, 40, method), 1e-6 * mixed);
+        EXPECT_NEAR(mixed,
+                    (1 - hydrogenShare) * GetStoppingPower(argon, carbon, 40, method) +
+                        hydrogenShare * GetStoppingPower(argon, hydrogen, 40, method),
+                    1e-6 * mixed);
         Options().energyLossMethod = method;
         EXPECT_EQ(GetStoppingPower(argon, polyethylene, 40), mixed);
         EXPECT_EQ(GetStoppingPower(neutron, polyethylene, 40), 0);
@@ -124,15 +125,17 @@ TEST_F(StoppingTest, FiniteAndContinuous)
             double before[6] = {};
             for (double E = 0.001; E <= 50000; E *= 1.01) {
                 const int gas = Zt % 2;
-                const double values[6] = {HubertStopping(Zp, Mp, Zt, Mt, E, gas), ZieglerStopping(Zp, E, Zt, gas),
+                const double values[6] = {HubertStopping(Zp, Mp, Zt, Mt, E, gas),
+                                          ZieglerStopping(Zp, E, Zt, gas),
                                           dedx(Zp, Zt, Mp, Mt, nullptr, 0.0, 1.0, E, gas, 1),
-                                          dedx(Zp, Zt, Mp, Mt, nullptr, 0.0, 1.0, E, gas, 0), enlost(Zp, Mp, Zt, Mt, E),
+                                          dedx(Zp, Zt, Mp, Mt, nullptr, 0.0, 1.0, E, gas, 0),
+                                          enlost(Zp, Mp, Zt, Mt, E),
                                           omth(Zp, Mp, Zt, Mt, E)};
                 for (int i = 0; i < 6; ++i) {
                     const bool good = values[i] > 0 && std::isfinite(values[i]) &&
                                       (before[i] == 0 || std::fabs(values[i] / before[i] - 1) < 0.06);
-                    ASSERT_TRUE(good) << "function " << i << ", Z " << Zp << " in " << Zt << " at " << E << " MeV/u: "
-                                      << before[i] << ", then " << values[i];
+                    ASSERT_TRUE(good) << "function " << i << ", Z " << Zp << " in " << Zt << " at " << E
+                                      << " MeV/u: " << before[i] << ", then " << values[i];
                     before[i] = values[i];
                 }
             }

@@ -16,8 +16,10 @@ TEST_F(StragglingTest, CoefficientsOfElements)
     const struct {
         int Zp, Mp, Zt;
         double E, energy, angle;
-    } cases[] = {{1, 1, 13, 50, 7.988e-5, 1.266e-6},      {18, 40, 13, 50, 0.02896, 2.897e-7},
-                 {54, 131, 6, 100, 6.43, 3.674e-8},       {82, 207, 13, 300, 9.93, 7.683e-9},
+    } cases[] = {{1, 1, 13, 50, 7.988e-5, 1.266e-6},
+                 {18, 40, 13, 50, 0.02896, 2.897e-7},
+                 {54, 131, 6, 100, 6.43, 3.674e-8},
+                 {82, 207, 13, 300, 9.93, 7.683e-9},
                  {92, 238, 79, 10, 1.33, 1.811e-5}};
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << "Z " << c.Zp << " in " << c.Zt);
@@ -36,7 +38,8 @@ TEST_F(StragglingTest, SplitMaterial)
     const Celement krypton(36, 48);
     for (int method = 0; method < 3; ++method) {
         SCOPED_TRACE(method);
-        const double energy = GetEnergyStraggling(krypton, 60, carbon, 50, method), angle = GetAngularStraggling(krypton, 60, carbon, 50, method);
+        const double energy = GetEnergyStraggling(krypton, 60, carbon, 50, method),
+                     angle = GetAngularStraggling(krypton, 60, carbon, 50, method);
         EXPECT_NEAR(GetEnergyStraggling(krypton, 60, split, 50, method), energy, 1e-6 * energy);
         EXPECT_NEAR(GetAngularStraggling(krypton, 60, split, 50, method), angle, 1e-6 * angle);
         EXPECT_GT(angle, 0);
@@ -90,8 +93,8 @@ TEST_F(StragglingTest, Angles)
     EXPECT_EQ(GetAngularStraggling(argon, 1, aluminium, 5 * range), GetAngularStraggling(argon, 1, aluminium, range));
     EXPECT_LE(GetAngularStraggling(Celement(92, 146), 0.01, Compound(79), 1000), 174);
 
-    EXPECT_NEAR(RadiationLength(aluminium, 0), 24010, 100);    // Particle Data Group: 24.01 g/cm2
-    EXPECT_NEAR(RadiationLength(Compound(82), 0), 6370, 30);   // 6.37
+    EXPECT_NEAR(RadiationLength(aluminium, 0), 24010, 100);   // Particle Data Group: 24.01 g/cm2
+    EXPECT_NEAR(RadiationLength(Compound(82), 0), 6370, 30);  // 6.37
     EXPECT_NEAR(RadiationLength(Compound(82), 1), 6370, 130);
 }
 
@@ -107,5 +110,6 @@ TEST_F(StragglingTest, LateralSpread)
     // Half the density, twice the way.
     Compound porous = aluminium;
     porous.SetDensity(aluminium.GetDensity() / 2);
-    EXPECT_NEAR(GetLateralStraggling(argon, 50, porous, range), 2 * GetLateralStraggling(argon, 50, aluminium, range), 1e-9);
+    EXPECT_NEAR(GetLateralStraggling(argon, 50, porous, range), 2 * GetLateralStraggling(argon, 50, aluminium, range),
+                1e-9);
 }

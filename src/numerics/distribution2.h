@@ -22,15 +22,16 @@ public:
     {
         ResetStatistics();
         abscissae[i] = x;
+        order.known = false;
     }
     void SetPoint(int i, double x, double value)    // a negative value becomes 0
     {
-        abscissae[i] = x;
+        SetX(i, x);
         SetValueAt(i, value);
     }
     void SetXY(int i, double x, double value)    // any value
     {
-        abscissae[i] = x;
+        SetX(i, x);
         SetBin(i, value);
     }
 
@@ -59,11 +60,11 @@ public:
     void ShiftAxis(double offset) override;
     void Normalize() override { ReverseIfDescending(); }
     void CropToNonZero() override;
-    double GetLowEdge() const override { return abscissae[GetLowIndex()]; }
-    double GetHighEdge() const override { return abscissae[GetHighIndex()]; }
-    int GetDirection() const override;
-    int GetLowIndex() const override;
-    int GetHighIndex() const override;
+    double GetLowEdge() const override { return abscissae[GetOrder().low]; }
+    double GetHighEdge() const override { return abscissae[GetOrder().high]; }
+    int GetDirection() const override { return GetOrder().direction; }
+    int GetLowIndex() const override { return GetOrder().low; }
+    int GetHighIndex() const override { return GetOrder().high; }
 
     // ---- value at any abscissa, 0 outside the range. log: geometric, clamp: never negative.
     double Interpolate(double x, int method = LinearMethod, bool log = false, bool clamp = false) const;
@@ -128,6 +129,24 @@ protected:
     std::vector<double> abscissae;
 
     void FollowGrid() override;
+
+private:
+    // How the abscissae run, found once and kept until one of them changes.
+    struct Order {
+        bool known = false;
+        int direction, low, high;    // +1, -1 or 0; places of the smallest and the largest
+    };
+    mutable Order order;
+    const Order& GetOrder() const
+    {
+        if (!order.known) FindOrder();
+        return order;
+    }
+    void FindOrder() const;
+    void AbscissaeChanged();    // brings limits and statistics up to date
+
+    // The interval that holds x, or, exact, the point at x. false: x is outside or the abscissae are in no order.
+    bool Locate(double x, int& i, bool& exact) const;
 };
 
 // +1 ascending (or constant), -1 descending, 0 mixed.

@@ -23,4 +23,5 @@ private:
 
     template <class Source>
     void Init(double a, double b, int method, bool log, const Source& source);
+    void NormalizeShares();
 };

@@ -58,6 +58,7 @@ private:
     double xLow = 1e50, yLow = 1e50, xHigh = -1e50, yHigh = -1e50;
     bool sameDraw;
     int currentPlane = 0;
+    std::vector<double> cellWeights[3];
     std::vector<distributionRint> weights;
     std::vector<std::unique_ptr<distributionR>> horizontal, vertical;
 };

@@ -115,7 +115,7 @@ double ChargeStatesWinger(ChargeFractions& F, const Celement& ion, double E, int
     }
     const double mean = meanAt(x);
 
-    // The number of missing electrons follows a chi-square distribution, which has the longer tail on the right side.
+    // The number of electrons left follows a chi-square distribution, with the longer tail towards many of them.
     const double width = WingerPeakSearch(log(x), L, T);
     if (width <= 0 && std::fabs(mean - Z) < 0.01) return AllIn(F, Z, Z);
     const double electrons = Z + 2 - mean;
@@ -210,10 +210,10 @@ double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int
 
     const bool inLayer = options.globalEquilibriumMode != 0 && E >= options.UB_Global;
     // Ions with more electrons than the model follows lose them at once.
-    double followed = 0, all = 0;
-    for (int i = 0; i < Z; ++i) (i <= MaxTrackedElectrons ? followed : all) += F[i];
+    double followed = 0, others = 0;
+    for (int i = 0; i < Z; ++i) (i <= MaxTrackedElectrons ? followed : others) += F[i];
     std::fill(F.begin() + MaxTrackedElectrons + 1, F.end(), 0);
-    if (followed == 0 && all > 0) F[MaxTrackedElectrons] = 1;
+    if (followed == 0 && others > 0) F[MaxTrackedElectrons] = 1;
 
     double out[4] = {};
     const int status = GlobalExtern(F.data(), out, 1, ion.GetA(), std::min(Z, 96), Mt, Zt,
@@ -324,7 +324,8 @@ double CalcChargeStateDistribution(const Celement& ion, double E, const Compound
     // Only the distribution behind a layer of given thickness depends on the one before it, and is not kept.
     const bool carried = (options.chargeModel == 3 || options.chargeModel == 4) && options.globalEquilibriumMode != 0 &&
                          E >= options.UB_Global && Z >= options.minZGlobal;
-    const ChargeFractions entering = F;
+    ChargeFractions entering;
+    if (carried) entering = F;
     F.fill(0);
     double mean = 0;
     for (int k = 0; k < Compound::MaxIngredients; ++k) {

@@ -8,6 +8,7 @@ class Compound;
 
 // Ranges of ions and what follows from them: the energy behind a layer, before it, and the range straggling.
 // Energies are kinetic, in MeV/u; thicknesses and ranges in mg/cm2 along the path.
+// What was worked out once is kept, so all of this is for one thread.
 
 // The energies of the range tables, from 0.001 to 50000 MeV/u.
 constexpr int RangeGridSize = 268;

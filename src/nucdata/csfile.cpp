@@ -54,6 +54,18 @@ std::vector<double> ReadNumbers(const std::string& line)
     return numbers;
 }
 
+// A number written with a decimal comma. Commas also separate numbers, but then they do so from the start of the line.
+std::string FindDecimalComma(const std::string& line)
+{
+    const auto isDigit = [&](std::size_t i) { return i < line.size() && line[i] >= '0' && line[i] <= '9'; };
+    const std::size_t first = line.find_first_of(" \t,|", line.find_first_of("0123456789"));
+    if (first == std::string::npos || line[first] == ',') return {};
+    const std::size_t comma = line.find(',', first);
+    if (comma == std::string::npos || !isDigit(comma - 1) || !isDigit(comma + 1)) return {};
+    const std::size_t start = line.find_last_of(" \t|", comma) + 1, end = line.find_first_of(" \t|", comma);
+    return line.substr(start, end == std::string::npos ? end : end - start);
+}
+
 }    // namespace
 
 // ---- differential cross sections
@@ -216,6 +228,10 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
 
         // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
         const std::size_t tag = line.find_first_of("Rr");
+        const std::string word = FindDecimalComma(line.substr(0, tag));
+        if (!word.empty())
+            return complain(number, "\"" + word + "\" is not a number (write " +
+                                        std::string(word).replace(word.find(','), 1, ".") + ").");
         const std::vector<double> numbers = ReadNumbers(line.substr(0, tag));
         if (numbers.size() < 3) return complain(number, "Z, N and a cross section are expected.");
         const double z = numbers[0], n = numbers[1], value = numbers[2];

@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "nucdata/kinematics.h"
+#include "numerics/distribution.h"
+#include "reactions/experiment.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/fragmentwidth.h"
+
+using Fragment = ReactionTest;
+
+// Worked out independently from the published formulas; in the frame of the projectile.
+TEST_F(Fragment, VelocitiesAndWidths)
+{
+    struct Case {
+        int projectileA, projectileZ;
+        double energy;
+        Celement fragment;
+        double borrel, rami, morrissey;                    // velocity over that of the beam
+        double goldhaber, morrisseyWidth;                  // MeV/c
+        double convolutionPeak, convolutionMean, tau;
+    };
+    const Case cases[] = {
+        {40, 18, 140, {14, 16}, 0.9904, 0.9943, 0.9834, 249.6, 275.1, 0.9938, 0.9931, 113},
+        {48, 20, 140, {16, 26}, 0.9959, 0.9982, 0.9929, 208.4, 213.1, 0.9967, 0.9963, 90},
+        {86, 36, 500, {32, 46}, 0.9992, 0.9997, 0.9989, 243.9, 246.1, 0.9991, 0.9989, 137},
+    };
+    Options().Prefragment_Rami = 0;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.fragment.GetName());
+        SetBeam(c.projectileA, c.projectileZ, c.energy);
+        const Cproj& beam = Projectile();
+        EXPECT_NEAR(FragmentVelocityRatio(beam, c.fragment, c.energy, BorrelVelocity, false, target), c.borrel, 1e-4);
+        EXPECT_NEAR(RamiVelocityRatio(c.fragment, c.energy), c.rami, 1e-4);
+        EXPECT_NEAR(MorrisseyVelocityRatio(beam, c.fragment, c.energy), c.morrissey, 1e-4);
+        EXPECT_NEAR(MomentumWidthByMechanism(c.fragment, GoldhaberWidth, true, false), c.goldhaber, 0.1);
+        EXPECT_NEAR(MomentumWidthByMechanism(c.fragment, MorrisseyWidth, true, false), c.morrisseyWidth, 0.1);
+        const ConvolutionResult convolution = GetConvolutionResult(c.fragment, c.energy);
+        EXPECT_NEAR(convolution.peakRatio, c.convolutionPeak, 1e-4);
+        EXPECT_NEAR(convolution.meanRatio, c.convolutionMean, 1e-4);
+        EXPECT_NEAR(convolution.tau, c.tau, 1);
+    }
+}
+
+TEST_F(Fragment, ConvolutionDistributionMatchesItsResult)
+{
+    SetBeam(40, 18, 140);
+    const Celement fragment(14, 16);
+    ConvolutionResult result;
+    distribution momentum = FragmentMomentumDistribution(fragment, 140, -1, &result);
+    EXPECT_NEAR(momentum.GetSigmaFromFWHM(), result.width, 0.02 * result.width);
+    const double meanEnergy = EnergyFromMomentum(fragment, momentum.GetMean());
+    EXPECT_NEAR(BetaFromEnergy(meanEnergy) / BetaFromEnergy(140), result.meanRatio, 2e-4);
+    EXPECT_GT(result.leftWidth, result.rightWidth) << "friction makes a tail to low momenta";
+}
+
+TEST_F(Fragment, VelocityLimits)
+{
+    SetBeam(48, 20, 140);
+    const Cproj& beam = Projectile();
+    const double slowest = beam.GetNuclearMass() / (beam.GetNuclearMass() + target.GetIngredientMass(0));
+
+    EXPECT_EQ(FragmentVelocityRatioInTarget(beam, Celement(16, 26), 140, true), 1) << "the beam itself";
+    Options().V0 = 0.1;
+    EXPECT_NEAR(FragmentVelocityRatioInTarget(beam, Celement(16, 26), 140), slowest, 1e-12);
+    EXPECT_NEAR(FragmentVelocityRatio(beam, Celement(16, 26), 140, CompoundVelocity, false, target), slowest, 1e-12);
+    Options().V0 = 1.2;
+    EXPECT_LT(FragmentVelocityRatioInTarget(beam, Celement(16, 26), 140), 1.05) << "the two-body limit";
+    Options().VelocityExceed = 0;
+    EXPECT_NEAR(FragmentVelocityRatioInTarget(beam, Celement(16, 26), 140), 1.2, 1e-12);
+    Options().V0 = 1;
+
+    // Picked-up nucleons bring less momentum than those of the beam; charge exchange is left alone on demand.
+    EXPECT_LT(FragmentVelocityRatioInTarget(beam, Celement(21, 28), 140), 1);
+    EXPECT_EQ(FragmentVelocityRatioInTarget(beam, Celement(21, 27), 140), 1);
+    Options().ChargeExchangePfaff = 0;
+    EXPECT_LT(FragmentVelocityRatioInTarget(beam, Celement(21, 27), 140), 1);
+
+    Options().mechanism = Mechanism::CoulombFission;
+    EXPECT_EQ(FragmentVelocityRatioInTarget(beam, Celement(10, 12), 140), 1);
+    Options().mechanism = Mechanism::FusionResidue;
+    EXPECT_NEAR(FragmentVelocityRatioInTarget(beam, Celement(22, 28), 140), slowest, 1e-12);
+}
+
+TEST_F(Fragment, WidthsThatAreNone)
+{
+    SetBeam(48, 20, 140);
+    const Celement fragment(16, 26);
+    EXPECT_EQ(MomentumWidthDefaultModel(fragment, true), 0);
+    double parallel;
+    const double across = PerpendicularMomentumWidth(fragment, false, &parallel);
+    EXPECT_NEAR(parallel, 208.4, 0.1);
+    // 200 MeV/c times the mass of the fragment over that of the beam, added in quadrature
+    EXPECT_NEAR(across, std::hypot(208.4, 200 * std::sqrt(42. * 41 / (48 * 47))), 0.5);
+    Options().mechanism = Mechanism::CoulombFission;
+    EXPECT_EQ(MomentumWidthDefaultModel(fragment, false), 0);
+}

@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "nucdata/mass.h"
+#include "platform/novalue.h"
+#include "reactions/experiment.h"
+#include "reactions/reactionnew.h"
+
+using Fusion = ReactionTest;
+
+// Barriers by the potential of Bass, and both cross sections 20 percent above them.
+TEST_F(Fusion, BassBarriers)
+{
+    struct Case {
+        Celement projectile, target;
+        double barrier, radius, classical, quantum;
+    };
+    const Case cases[] = {
+        {{6, 6}, {6, 6}, 6.11, 7.74, 302, 323},         {{8, 8}, {82, 126}, 77.10, 11.42, 660, 683},
+        {{20, 20}, {20, 20}, 54.79, 9.70, 474, 492},    {{18, 22}, {82, 126}, 161.86, 12.22, 751, 782},
+        {{20, 28}, {82, 126}, 176.38, 12.48, 782, 815}, {{20, 28}, {92, 146}, 193.86, 12.74, 814, 850},
+        {{20, 28}, {96, 152}, 201.10, 12.81, 823, 860},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.projectile.GetName() + " + " + c.target.GetName());
+        const BassFusion fusion = BassFusionCrossSection(c.projectile, c.target, 1.2 * c.barrier, 1000,
+                                                         BarrierTransmission::QuantumMechanical);
+        EXPECT_NEAR(fusion.barrier_MeV, c.barrier, 0.006);
+        EXPECT_NEAR(fusion.barrierRadius_fm, c.radius, 0.006);
+        EXPECT_NEAR(fusion.classical_mb, c.classical, 1);
+        EXPECT_NEAR(fusion.quantum_mb, c.quantum, 1);
+        EXPECT_EQ(fusion.crossSection_mb, fusion.quantum_mb);
+    }
+
+    const Celement oxygen(8, 8), lead(82, 126);
+    const BassFusion below = BassFusionCrossSection(oxygen, lead, 76, 0, BarrierTransmission::Classical);
+    EXPECT_EQ(below.classical_mb, 0);
+    EXPECT_NEAR(below.quantum_mb, 2.45, 0.02);
+    EXPECT_EQ(BassFusionCrossSection(oxygen, lead, 76, -76.1, BarrierTransmission::Classical).quantum_mb, 0)
+        << "no energy for the compound nucleus";
+}
+
+TEST_F(Fusion, AngularMomenta)
+{
+    // 40Ar on 208Pb at 220 MeV in the centre of mass.
+    ReactionNew reaction(Celement(18, 22), Celement(82, 126), 1);
+    reaction.SetCMEnergy(220);
+    EXPECT_NEAR(reaction.eCm, 220, 1e-9);
+    EXPECT_NEAR(reaction.excitation, 220 + reaction.q, 1e-9);
+
+    const double critical = reaction.lCritical;
+    EXPECT_TRUE(reaction.BarrierForL(critical, true).hasPocket);
+    EXPECT_FALSE(reaction.BarrierForL(critical + 1, true).hasPocket);
+
+    // An incoming wave turns back where its energy is potential energy.
+    const double turning = reaction.OuterTurningPoint(150, 40);
+    EXPECT_NEAR(reaction.TotalPotential(turning, 40), 150, 1e-4);
+    EXPECT_LE(reaction.OuterTurningPoint(reaction.eCm, reaction.lDirect - 1), reaction.halfDensityRadii);
+    EXPECT_GT(reaction.OuterTurningPoint(reaction.eCm, reaction.lDirect), reaction.halfDensityRadii);
+
+    // Summed over its partial waves the parabolic barrier gives the closed form, as far as its radius stays.
+    double sum = 0;
+    for (int l = 0; l < 300; ++l) {
+        const double height = reaction.barrier.height_MeV + reaction.CentrifugalPotential(reaction.barrier.radius_fm, l);
+        sum += reaction.GetPartialWaveArea(l) / (1 + std::exp(2 * M_PI * (height - reaction.eCm) / 3));
+    }
+    EXPECT_NEAR(sum / reaction.fusion.quantum_mb, 1, 0.02);
+}
+
+TEST_F(Fusion, FormationProbability)
+{
+    ReactionNew calcium(Celement(20, 28), Celement(82, 126), 5), iron(Celement(26, 32), Celement(82, 126), 5);
+    EXPECT_NEAR(calcium.formationLimit, 0.935, 0.001);
+    EXPECT_NEAR(iron.formationLimit, 2.6e-4, 0.05e-4);
+    EXPECT_EQ(calcium.formationProbability, 1) << "the option is off";
+    Options().Probabilty_CN = 1;
+    calcium.SetEnergy(5);
+    EXPECT_LT(calcium.formationProbability, 0.935);
+    EXPECT_GT(calcium.formationProbability, 0);
+}
+
+TEST_F(Fusion, GrazingBelowTheBarrier)
+{
+    ReactionNew reaction(Celement(18, 22), Celement(82, 126), 2);
+    EXPECT_EQ(reaction.quarterPointAngle, 180);
+    EXPECT_EQ(reaction.lGrazing, 0);
+    EXPECT_EQ(reaction.csKox, 0);
+    EXPECT_EQ(reaction.grazingDistance, 0);
+    reaction.SetEnergy(0);
+    EXPECT_EQ(reaction.energy_MeVu, 0.0001);
+    EXPECT_EQ(reaction.fusion.crossSection_mb, 0);
+}

@@ -41,23 +41,16 @@ double RemovedMassExcess(int z, int n)
     return z * HydrogenMassExcess + n * NeutronMassExcess;
 }
 
-// Friedman, Phys. Rev. C 27 (1983) 569: the tail of the removed cluster at the absorption radius.
-double FriedmanWidth_MeVc(const Celement& fragment)
+double FriedmanWidthOf(const Celement& fragment)
 {
     const int ap = Projectile().GetA(), zp = Projectile().GetZ();
-    double a = fragment.GetA(), z = fragment.GetZ();
+    double mass = fragment.GetA(), charge = fragment.GetZ();
     if (Options().Prefragment_Fri) {
-        const PrefragmentSearch search = PrefragmentExcitationDistributions(VelocityGeometry(), fragment);
-        if (search.finalMass > a) z = std::max(z, search.finalMass * zp / ap), a = search.finalMass;
+        const double found = PrefragmentExcitationDistributions(VelocityGeometry(), fragment).finalMass;
+        if (found > mass) mass = found, charge = std::max(charge, found * zp / ap);
     }
-    a = std::min(a, ap - 1.);
-    z = std::min<double>(z, zp);
-    if (a < 1) return 0;
-    const double separation = GetSeparationEnergy(fragment).Get(Options().friedmanMode);
-    const double radius = 1.2 * std::cbrt(a), reducedMass = MassUnit_MeV * a * (ap - a) / ap;
-    const double decay = std::sqrt(2 * reducedMass * separation) / HbarC_MeVfm;
-    const double coulomb = Options().Coulomb_Friedman ? 1.438 * z * (zp - z) / (radius * separation) : 0;
-    return HbarC_MeVfm * std::sqrt(decay * std::sqrt(1 + coulomb) / (2 * radius));
+    return FriedmanMomentumWidth(mass, charge, ap, zp, GetSeparationEnergy(fragment).Get(Options().friedmanMode),
+                                 Options().Coulomb_Friedman);
 }
 
 // A Gaussian folded with an exponential that falls to lower momenta.
@@ -125,6 +118,16 @@ SeparationEnergy GetSeparationEnergy(const Celement& fragment)
     return energy;
 }
 
+double FriedmanMomentumWidth(double mass, double charge, int ap, int zp, double separation, bool coulomb)
+{
+    mass = std::min(mass, ap - 1.);
+    if (mass < 1) return 0;
+    const double radius = 1.2 * std::cbrt(mass), reducedMass = MassUnit_MeV * mass * (ap - mass) / ap;
+    const double decay = std::sqrt(2 * reducedMass * separation) / HbarC_MeVfm;    // 1/fm
+    const double y = coulomb ? 1.438 * charge * std::max(zp - charge, 0.) / (radius * separation) : 0;
+    return HbarC_MeVfm * std::sqrt(decay * std::sqrt(1 + y) / (2 * radius));
+}
+
 double GoldhaberMomentumWidth(int projectileA, int fragmentA)
 {
     return Options().Sigma0 * StatisticalFactor(projectileA, fragmentA);
@@ -152,7 +155,7 @@ double MomentumWidthByMechanism(const Celement& fragment, int method, bool corre
         return ThermalMomentumWidth(FusionCompound(), fragment, FusionCompound().GetExcitationEnergy());
 
     const int ap = Projectile().GetA(), af = fragment.GetA();
-    if (method == FriedmanWidth) return FriedmanWidth_MeVc(fragment);
+    if (method == FriedmanWidth) return FriedmanWidthOf(fragment);
     if (method == ConvolutionWidth) return GetConvolutionResult(fragment, Projectile().energy_MeVu).width;
 
     double coefficient = method == MorrisseyWidth ? Options().SigmaM : Options().Sigma0;

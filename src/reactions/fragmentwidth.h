@@ -28,6 +28,11 @@ double MomentumWidthCorrection(int which, double width_MeVc, bool useOptions);
 // Goldhaber, Phys. Lett. B 53 (1974) 306, with the coefficient of the options.
 double GoldhaberMomentumWidth(int projectileA, int fragmentA);
 
+// Friedman, Phys. Rev. C 27 (1983) 569: width from the tail of the removed cluster at the surface of the fragment. Mass and
+// charge of what stays, and the energy that separates both (MeV).
+double FriedmanMomentumWidth(double mass, double charge, int projectileA, int projectileZ, double separation_MeV,
+                             bool coulomb);
+
 // Of the product of an evaporation chain, from the recoil of the emitted particles.
 double ThermalMomentumWidth(const Celement& excited, const Celement& final, double excitation_MeV);
 

@@ -229,9 +229,12 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
             if (!target.IsIngredientUsed(k)) continue;
             const double share = atoms * target.GetComponentFraction(k);
             const EpaxTable table(method, nuclei[j].GetZ(), nuclei[j].GetA(), target.GetIngredientA(k));
-            for (std::size_t i = j + 1; i < count; ++i)
-                if (!forAll || filter.Passes(nuclei[j], nuclei[i]))
-                    row(i)[j] += static_cast<float>(share * table.Get(nuclei[i].GetZ(), nuclei[i].GetA()));
+            for (std::size_t i = j + 1; i < count; ++i) {
+                const int z = nuclei[i].GetZ(), n = nuclei[i].GetN();
+                // Fragments only lose nucleons; what the formula gives for others is not meant.
+                if (z > nuclei[j].GetZ() || n > nuclei[j].GetN() || (forAll && !filter.Passes(nuclei[j], nuclei[i]))) continue;
+                row(i)[j] += static_cast<float>(share * table.Get(z, z + n));
+            }
         }
     }
 

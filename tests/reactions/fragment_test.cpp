@@ -19,12 +19,13 @@ TEST_F(Fragment, VelocitiesAndWidths)
         Celement fragment;
         double borrel, rami, morrissey;                    // velocity over that of the beam
         double goldhaber, morrisseyWidth;                  // MeV/c
+        double separation, friedman, friedmanWithCoulomb;
         double convolutionPeak, convolutionMean, tau;
     };
     const Case cases[] = {
-        {40, 18, 140, {14, 16}, 0.9904, 0.9943, 0.9834, 249.6, 275.1, 0.9938, 0.9931, 113},
-        {48, 20, 140, {16, 26}, 0.9959, 0.9982, 0.9929, 208.4, 213.1, 0.9967, 0.9963, 90},
-        {86, 36, 500, {32, 46}, 0.9992, 0.9997, 0.9989, 243.9, 246.1, 0.9991, 0.9989, 137},
+        {40, 18, 140, {14, 16}, 0.9904, 0.9943, 0.9834, 249.6, 275.1, 80, 167.3, 177.6, 0.9938, 0.9931, 113},
+        {48, 20, 140, {16, 26}, 0.9959, 0.9982, 0.9929, 208.4, 213.1, 70, 139.9, 149.8, 0.9967, 0.9963, 90},
+        {86, 36, 500, {32, 46}, 0.9992, 0.9997, 0.9989, 243.9, 246.1, 70, 136.8, 151.7, 0.9991, 0.9989, 137},
     };
     Options().Prefragment_Rami = 0;
     for (const Case& c : cases) {
@@ -36,6 +37,11 @@ TEST_F(Fragment, VelocitiesAndWidths)
         EXPECT_NEAR(MorrisseyVelocityRatio(beam, c.fragment, c.energy), c.morrissey, 1e-4);
         EXPECT_NEAR(MomentumWidthByMechanism(c.fragment, GoldhaberWidth, true, false), c.goldhaber, 0.1);
         EXPECT_NEAR(MomentumWidthByMechanism(c.fragment, MorrisseyWidth, true, false), c.morrisseyWidth, 0.1);
+        const auto friedman = [&](bool coulomb) {
+            return FriedmanMomentumWidth(c.fragment.GetA(), c.fragment.GetZ(), c.projectileA, c.projectileZ, c.separation, coulomb);
+        };
+        EXPECT_NEAR(friedman(false), c.friedman, 0.1);
+        EXPECT_NEAR(friedman(true), c.friedmanWithCoulomb, 0.1);
         const ConvolutionResult convolution = GetConvolutionResult(c.fragment, c.energy);
         EXPECT_NEAR(convolution.peakRatio, c.convolutionPeak, 1e-4);
         EXPECT_NEAR(convolution.meanRatio, c.convolutionMean, 1e-4);

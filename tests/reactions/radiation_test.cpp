@@ -56,7 +56,7 @@ TEST_F(RadiationTest, FullNetwork)
         ASSERT_EQ(network.FindNuclideIndex(nuclide.code), i);
         double branching = 0;
         for (int k = 0; k < nuclide.modeCount; ++k) branching += nuclide.daughters[k].branching;
-        if (nuclide.modeCount > 0) ASSERT_NEAR(branching, 1, 1e-6) << nuclide.code;
+        ASSERT_NEAR(branching, nuclide.modeCount > 0, 1e-6) << nuclide.code;
     }
     network.values[5] = 3;
     network.values[7] = 1e-5;

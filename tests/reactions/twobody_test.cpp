@@ -103,9 +103,8 @@ TEST_F(TwoBody, AnglesThereAndBack)
 
                 // The ratio of solid angles is the slope of the angles.
                 const double step = 1e-3;
-                const double slope = (std::cos(DegToRad(reaction.LabAngleAt(front + step, product))) -
-                                      std::cos(DegToRad(reaction.LabAngleAt(front - step, product)))) /
-                                     (std::cos(DegToRad(front + step)) - std::cos(DegToRad(front - step)));
+                const double labStep = reaction.LabAngleAt(front + step, product) - reaction.LabAngleAt(front - step, product);
+                const double slope = std::sin(DegToRad(lab)) * labStep / (std::sin(DegToRad(front)) * 2 * step);
                 EXPECT_NEAR(reaction.SolidAngleRatio(front, product) * std::abs(slope), 1, 1e-3);
             }
         }

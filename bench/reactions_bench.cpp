@@ -18,7 +18,7 @@ Compound target(4, 4000, 3);
 void SetUp(int a, int z)
 {
     SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", "/nowhere/");
-    TargetMaterial = []() -> const Compound& { return target; };
+    ConnectTargetMaterial(+[]() -> const Compound& { return target; });
     Projectile() = Cproj(z, a - z, z, 500, 1, IntensityUnit::pnA);
 }
 

@@ -5,6 +5,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "nucdata/targetmaterial.h"
 #include "numerics/distribution2.h"
 #include "platform/novalue.h"
 #include "reactions/fragmentvelocity.h"
@@ -18,7 +19,7 @@ std::array<FusionDepth, 3>& FusionDepthTable()
 
 void CalcFusionAtTargetDepths()
 {
-    const Compound& target = Blocks().Target().material;
+    const Compound& target = TargetMaterial();
     const Compound& stripper = Blocks().Stripper().material;
     const double thickness = target.GetEntry3(), stripperThickness = stripper.GetEntry3();
     const Cproj& projectile = Projectile();

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "beamline/block_compound.h"
+#include <gtest/gtest.h>
+
+#include "nucdata/compound.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"
@@ -11,18 +13,19 @@ struct ReactionTest : testing::Test {
     {
         Settings() = {};
         SetTarget(4, 100);
-        TargetMaterial = [this]() -> const Compound& { return target; };
+        ConnectTargetMaterial(+[]() -> const Compound& { return target; });
     }
     ~ReactionTest() override
     {
         Settings() = {};
         Projectile() = Cproj();
-        TargetMaterial = old;
     }
 
-    void SetBeam(int a, int z, double energy_MeVu) { Projectile() = Cproj(z, a - z, z, energy_MeVu, 1, IntensityUnit::pnA); }
-    void SetTarget(int z, double thickness_mgcm2) { target = Compound(z, thickness_mgcm2, ThicknessUnit::MgCm2Path); }
+    static void SetBeam(int a, int z, double energy_MeVu)
+    {
+        Projectile() = Cproj(z, a - z, z, energy_MeVu, 1, IntensityUnit::pnA);
+    }
+    static void SetTarget(int z, double thickness_mgcm2) { target = Compound(z, thickness_mgcm2, ThicknessUnit::MgCm2Path); }
 
-    Compound target;
-    std::function<const Compound&()> old = TargetMaterial;
+    inline static Compound target{4, 100, ThicknessUnit::MgCm2Path};
 };

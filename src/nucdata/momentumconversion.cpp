@@ -72,12 +72,12 @@ void ConvertMomentumToErhoDistribution(const Celement& nucleus, int charge, cons
     constexpr double mega = 1e6;
     const double q = std::max(charge, 1), mass = nucleus.GetIonMass(static_cast<int>(q));
     const auto toOld = [&](double x) { return MomentumFromErho(x * mega, mass, q); };
-    // Erho = p beta/q, so d(Erho)/dp = beta (2 - beta^2)/q, in MeV per elementary charge
+    // Erho grows with p beta, so p d(Erho)/dp = Erho (2 - beta^2)
     ChangeAxis(
         momentum, erho, LowMomentum(momentum), momentum.GetHighEdge(),
         [&](double p) { return ErhoFromMomentum(p, mass, q) / mega; }, toOld, [&](double x) {
-            const double beta = std::max(BetaFromEnergy(EnergyFromMomentumMass(mass, toOld(x))), 1e-9);
-            return q / (beta * (2 - beta * beta));
+            const double p = toOld(x), beta = BetaFromEnergy(EnergyFromMomentumMass(mass, p));
+            return p / std::max(x * (2 - beta * beta), 1e-12);
         });
     MendFirstPoint(erho);
 }

@@ -39,7 +39,7 @@ constexpr double R8_Abs(double x) { return x < 0 ? -x : x; }
 // high. work holds 100 + 21 neqn doubles, iwork 5 ints; leave both alone while an integration goes on. Start with iflag
 // 1 (-1: never past tout) and go on with the flag returned:
 //   2 tout reached; 3 relerr and abserr were too small and have been raised; 4 work limit reached; 5 the same, and the
-//   equations seem stiff; 6 bad input.
+//   equations seem stiff; 6 bad input. After a start with -1 the flags 3 to 5 are negative.
 void OdeSolve(const OdeFunction& f, int neqn, double y[], double& t, double tout, double& relerr, double& abserr,
               int& iflag, double work[], int iwork[]);
 
@@ -53,8 +53,8 @@ struct OdeTrace {
 
 enum class OdeStatus {
     Done,
-    Inaccurate,    // x2 reached, but on the way the steps got smaller than asked for or could not keep the accuracy
-    Failed         // too many steps; y is what it was
+    Inaccurate,    // x2 reached, but on the way the steps got smaller than hmin
+    Failed         // too many steps, or no step is accurate enough; y is what it was
 };
 
 // Runge-Kutta with steps that adapt to the accuracy eps, from x1 to x2. h1 is the first step, hmin the smallest; nok and
@@ -62,8 +62,8 @@ enum class OdeStatus {
 OdeStatus odeint(double y[], int n, double x1, double x2, double eps, double h1, double hmin, int& nok, int& nbad,
                  const OdeFunction& derivs, OdeTrace* trace = nullptr);
 
-// One step with a look at its error; yscal scales the error of each component. false: even the smallest step is not
-// accurate enough, and the last one was taken all the same.
+// One step with a look at its error; yscal scales the error of each component. false: no step is accurate enough, x and y
+// are what they were.
 bool rkqs(double y[], const double dydx[], int n, double& x, double htry, double eps, const double yscal[], double& hdid,
           double& hnext, const OdeFunction& derivs);
 void CashKarpStep(const double y[], const double dydx[], int n, double x, double h, double yout[], double yerr[],

@@ -61,8 +61,6 @@ struct DoubleRange {
 
 // One plane of a block: what cuts the beam there and how the present ion is spread.
 struct BLOCK_Component {
-    BLOCK_Component() { ResetDistributions(); }
-
     double spaceFactor = 1;      // transmission of slits and aperture
     double angularFactor = 1;    // and of the angular acceptance
     double angularAcceptance_mrad = 1000;    // half width
@@ -71,9 +69,9 @@ struct BLOCK_Component {
     DoubleRange range;           // position spread caused by the momentum spread
     SlitLimits slits;
 
-    distribution positionIn{0, 1, 1};     // "ou_S", mm, before the cuts
-    distribution positionOut{0, 1, 1};    // "oc_S", mm, after them
-    distribution angle{0, 1, 1};          // "o_A", mrad
+    distribution positionIn{-20, 20, -1, "mm", "ou_S"};     // before the cuts
+    distribution positionOut{-20, 20, -1, "mm", "oc_S"};    // behind them
+    distribution angle{-1000, 1000, -1, "mrad", "o_A"};
     DistributionStats positionInStats, positionOutStats, angleInStats, angleOutStats;
 
     void ResetDistributions();    // empty ones over the slits and the acceptance
@@ -102,6 +100,7 @@ public:
     BlockCategory GetCategory() const { return category; }
     char GetKindLetter() const { return BlockKinds[int(kind)].letter; }
     const char* GetKindName() const { return BlockKinds[int(kind)].shortName; }
+    const char* GetKindLongName() const { return BlockKinds[int(kind)].longName; }
     int GetKindNumber() const { return number; }           // 1 for the first of its kind
     int GetKindNumber(const BLOCK* from) const;            // counted from that block on; null: the number itself
     std::string GetShortLabel() const;                     // "D2"
@@ -155,6 +154,8 @@ public:
     virtual double CalcEnergyAt2(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const;
     double CalcEnergyAfter(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const;
     double CalcEnergyAfterConverted(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const;
+    // The same as the momentum above, but never by the setting of the block itself.
+    double CalcMomentumFromUpstream(const Creglage& ion, double energy_MeVu = -1) const;
     double GetBeamValueAt(int coordinate) const;       // half-width of the primary beam at the entrance
     double GetUpstreamDispersion(int plane) const;     // (x|d) or (y|d) of the line before the block, mm/%
 
@@ -168,8 +169,8 @@ public:
     BLOCK_Component planes[2];    // X, Y
     int slitShape = 0;            // 0 rectangle, 1 ellipse
     int apertureShape = 1;
-    distribution momentumIn{0, 10000, 1};     // "i_P", MeV/c
-    distribution momentumOut{0, 10000, 1};    // "o_P"
+    distribution momentumIn{0, 10000, -1, "MeV/c", "i_P"};
+    distribution momentumOut{0, 10000, -1, "MeV/c", "o_P"};
     DoubleRange momentumWidth;                // above and below the peak
     DistributionStats energyInStats, momentumInStats, energyOutStats, momentumOutStats;
     MomentumCorrelation correlation;
@@ -198,6 +199,9 @@ public:
 protected:
     BLOCK(BlockKind kind, BlockCategory category);
     virtual ~BLOCK();
+
+    // The momentum of an ion at this block by the setting of the reference.
+    double CarryMomentum(const Creglage& ion, const BLOCK* reference, double energy_MeVu, bool searchDownstream) const;
 
     // The values of new blocks: whether slits cut the beam and are drawn.
     void SetSlitsInUse(bool x, bool y);

@@ -52,13 +52,9 @@ private:
 
 // Position and angle of the fragment behind the target in one plane, and what later cuts leave of each part.
 struct BLOCK_Cible_Component {
-    BLOCK_Cible_Component() { ResetDistributions(); }
-
     double meanPosition_mm = 0, meanAngle_mrad = 0;
-    distribution currS{0, 1, 1}, currA{0, 1, 1};
-    distribution gateA{0, 1, 1}, gateAi{0, 1, 1}, gateAX{0, 1, 1}, gateAXi{0, 1, 1}, gateAP{0, 1, 1};
-
-    void ResetDistributions();
+    distribution currS{0, 1, -1}, currA{0, 1, -1};
+    distribution gateA{0, 1, -1}, gateAi{0, 1, -1}, gateAX{0, 1, -1}, gateAXi{0, 1, -1}, gateAP{0, 1, -1};
 };
 
 // The production target. The reaction kinematics of the present fragment hang on it as BlockUser::Kinematics.

@@ -32,7 +32,6 @@ public:
 
     double GetLength(bool evenIfDisabled = false) const override;
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
-    double CalcEnergyAt2(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode mode) override;
     void SetEnergy(double momentum) override;
@@ -43,6 +42,7 @@ protected:
     explicit BLOCK_D(BlockKind kind);
 
     double brho_Tm = 2;
+    double GetSelectedCharge(const Creglage& ion) const;
 
 private:
     double field_T = 1;

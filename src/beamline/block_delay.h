@@ -63,5 +63,4 @@ public:
     double GetTransmission(double* row = nullptr) const override;
     void ResetTransmission() override;
     void SetCalculatedMatrix(ElementMode) override {}
-    double GetBrho() const override;
 };

@@ -46,7 +46,6 @@ public:
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
     void SetEnergy(double) override { UpdateMatrix(); }
-    double GetBrho() const override;
     Celement SettingIon() const override;
 
 private:
@@ -64,7 +63,6 @@ public:
     void SetMainValue(double value_deg) override { SetAngle(value_deg); }
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
-    double GetBrho() const override;
 
 private:
     double angle_deg = 0;
@@ -78,7 +76,6 @@ public:
     BEAM shift;    // x (mm), a (mrad), y (mm), b (mrad)
 
     void SetCalculatedMatrix(ElementMode) override {}
-    double GetBrho() const override;
 };
 
 // One constraint of the optics fit, on what stands in the map of the line at this place.
@@ -102,5 +99,4 @@ public:
     double* ConvertConstraint(int code = 0);            // the element in the map of the line, in mm
 
     void SetCalculatedMatrix(ElementMode) override {}
-    double GetBrho() const override;
 };

@@ -28,7 +28,7 @@ public:
 
     double GetSelectedBeta(const Creglage& ion) const override;
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
-    double CalcEnergyAt2(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
+    void SetMatrixUnits(OpticsUnits units) override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetBrho(double brho_Tm) override;
     double GetBrho() const override;

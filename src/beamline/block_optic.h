@@ -42,7 +42,7 @@ public:
     void SetHighOrder(bool on) { highOrder = on; }
     int GetOpticsOrder() const;
     void ClearHigherOrders();    // second order too
-    void SetMatrixUnits(OpticsUnits units);
+    virtual void SetMatrixUnits(OpticsUnits units);
 
     // Recalculates the map from the fields; false when it was left alone. onlyWhenPermitted: for the optics fit, which
     // has to respect the user's permission.
@@ -120,6 +120,7 @@ protected:
 
     ElementMode elementMode = ElementMode::Section;
     double MomentumFor(const Creglage& ion, double momentum) const;
+    Celement SettingIonOfSection() const;    // with the charge of the tuned block before
 
 private:
     bool secondOrder = false, highOrder = false;

@@ -15,7 +15,7 @@ public:
     double GetRFManual() const { return ownFrequency_MHz; }
     void SetRFManual(double value_MHz) { ownFrequency_MHz = value_MHz; }
     int GetEUMode() const { return voltageGiven; }    // 0 the field is given, 1 the voltage
-    void SetVoltageGiven(int on) { voltageGiven = on != 0; }
+    void SetVoltageGiven(int on);
     double GetField() const;      // kV/m
     double GetVoltage() const;    // kV
     void SetField(double value_kVm);      // ignored when the voltage is given
@@ -63,7 +63,6 @@ public:
     void SetCalculatedMatrix(ElementMode) override {}
     void SetEnergy(double momentum) override;
     void SetBrho(double) override {}
-    double GetBrho() const override;
     void SaveBrho() override;       // phase and slits
     void RestoreBrho() override;
 
@@ -104,7 +103,6 @@ public:
     void SetLength(double length_m = 0, bool noMatrixUpdate = false) override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
-    double GetBrho() const override;
     Celement SettingIon() const override;
 
 private:

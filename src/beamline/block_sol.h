@@ -35,5 +35,4 @@ public:
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
     void SetEnergy(double momentum) override;
-    double GetBrho() const override;
 };

@@ -24,10 +24,10 @@ public:
     double CalcFieldsFromDispersion(double beta);    // returns B
 
     double UpdateVelocityDispersion();    // of the setting fragment, mm/%; into the maps
-    // Of an ion with this mass (u) and charge. write: into the matrix of the block alone.
+    // Of an ion with this mass (u) and charge. write: into the matrix of the block, until ApplyDispersion.
     double CalcIonDispersion(double mass_u, double charge, bool write);
     double CalcIonDispersion(double mass_u, double charge) const;
-    void ApplyDispersion();               // the last one written, again
+    void ApplyDispersion();    // puts that of the setting fragment back
     double CalcDispersionCoefficient() const;    // from fields and geometry
     bool DispersionCoefficientFromMatrix();      // false without a velocity
 
@@ -39,8 +39,7 @@ public:
     double GetBrho() const override;
 
 private:
-    double writtenDispersion = NoValue;
-    int writtenPlane = -1, writtenBending = -1;
+    double settingDispersion = NoValue;
 
     void Write(double dispersion);
 };

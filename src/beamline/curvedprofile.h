@@ -3,6 +3,7 @@
 // The thickness of a degrader across the beam, as a table.
 
 #include "numerics/distribution.h"
+#include "platform/novalue.h"
 
 #include <array>
 #include <iosfwd>
@@ -40,15 +41,19 @@ public:
     void Clear();
     const std::string* SetText(int i, std::string text);    // null outside 0 to 6
 
-    // Scales the profile so that the thickness at position 0 becomes the given one. False without data.
+    // Thickness from the slope of the surface, scaled so that it is the given one at position 0. False without data.
     bool CalcFromThickness(double thickness_um);
+    void FollowThickness(double thickness_um);    // the same, only when the layer around it has changed since
 
-    // The profile text file, or the same lines inside a document. A failed reading leaves the profile as it was and
-    // shows where the text is damaged. Read returns 1 or a negative code, Write 1 or -1.
+    // The profile text file, or the same lines inside a document. Read returns 1 or a negative code; then the profile is
+    // as it was, and the error tells the line and what is wrong there. Write returns 1 or -1.
     int Write(User& user, const std::string& path) const;
     int Read(User& user, const std::string& path);
     void Write(std::ostream& out) const;
     int Read(std::istream& in, std::string& error);
+
+private:
+    double layer_um = NoValue;    // the layer that the thickness follows
 };
 
 class CurvedProfile : public CurvedProfileBase {

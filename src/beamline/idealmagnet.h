@@ -24,7 +24,6 @@ struct IdealMagnetParams {
     int electrodeKind = Cylindrical;
     int verticalPlane = 0;          // deflects vertically
     double p = 0;                   // v/c of the selected ion
-    double e1 = 0, e2 = 0;          // second-order coefficients of the electric field
 
     IdealMagnetParams() { SetType(Dipole); }
     void Init() { *this = {}; }

@@ -47,7 +47,7 @@ struct FlightTime {
     double raw;        // ns, NoValue for an ion at rest
     double reduced;    // by the period of the RF where times are measured against it
 };
-// From one block (included) to another (not included): with the energy at the first one, or, not forward, back from the
+// From one block (included) to the entrance of another: with the energy at the first one, or, not forward, back from the
 // energy at the last one.
 FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, BLOCK* from, BLOCK* to,
                                bool forward = true);

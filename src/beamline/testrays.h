@@ -5,8 +5,6 @@
 #include "nucdata/reglage.h"
 #include "platform/novalue.h"
 
-#include <functional>
-
 class BLOCK;
 class MATRIX;
 
@@ -26,6 +24,7 @@ public:
     const Creglage& GetIon() const { return ion; }
     Creglage& GetIon() { return ion; }
     void SetEnergies(double energy_MeVu, double width_MeVu);
+    void ChangeEnergies(double energy_MeVu, double width_MeVu);    // moves and stretches them all to this width
     void ShiftX(double d_mm);
     void ShiftY(double d_mm);
 
@@ -38,7 +37,10 @@ public:
     double GetWidth(int plane) const;
 
     void Transport(const MATRIX& own, double referenceMomentum);
-    void ApplySlits(const BLOCK& block, double dispersionX, double dispersionY);    // mm/%
+    void ApplySlits(const BLOCK& block);
+
+    double& Position(int i, int plane) { return plane == 0 ? rays[i].x_mm : rays[i].y_mm; }
+    double Position(int i, int plane) const { return plane == 0 ? rays[i].x_mm : rays[i].y_mm; }
 
 private:
     Creglage ion;
@@ -83,25 +85,3 @@ struct TestRayRequest {
 };
 
 void TraceTestRays(TestRayRequest& request);
-
-// What only the transmission knows. It answers when it is linked; until then the line goes by the setting itself.
-struct TransmissionAnswers {
-    struct Optimum {
-        double momentum = 0;                        // MeV/c, the most probable one behind target and stripper
-        double energy_MeVu = 0, width_MeVu = 0;
-    };
-    // The given ion takes the place of the setting fragment for it; nothing else may change.
-    std::function<Optimum(const Creglage& ion)> settingOptimum;
-
-    struct Secondary {
-        Creglage primary;                           // as it arrives at the reaction
-        double primaryEnergy_MeVu, primaryWidth_MeVu;
-        double energy_MeVu, width_MeVu;             // of the product
-    };
-    // stage 0, 1, 2: the charge-changing block; false when the ion is not produced there.
-    std::function<bool(int stage, const Creglage& ion, Secondary& result)> secondaryReaction;
-
-    // Carries the setting fragment through the line and leaves the distributions of every block filled.
-    std::function<void()> transmitSettingFragment;
-};
-TransmissionAnswers& AskTransmission();

@@ -3,7 +3,7 @@
 #include "beamline/block_gfs.h"
 #include "beamline/block_rf.h"
 #include "beamline/lineoptics.h"
-#include "beamline/testrays.h"
+#include "beamline/transmissionanswers.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"

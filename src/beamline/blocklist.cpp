@@ -8,6 +8,7 @@
 #include "beamline/block_sol.h"
 #include "beamline/block_wedge.h"
 #include "beamline/block_wien.h"
+#include "nucdata/targetmaterial.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -45,6 +46,12 @@ BlockList& Blocks()
     static BlockList blocks;
     return blocks;
 }
+
+// From the start of every program that has a beam line, reactions happen in its target.
+static const bool TargetConnected = [] {
+    ConnectTargetMaterial([]() -> const Compound& { return Blocks().Target().material; });
+    return true;
+}();
 
 // ---- the list
 

@@ -11,6 +11,7 @@
 #include <cmath>
 
 using Maps = UserFiles;
+using Isomers = TestExperiment;
 
 TEST(Shell, LevelOfNucleon)
 {
@@ -48,6 +49,21 @@ TEST_F(Maps, ReadWriteAndLookUp)
     EXPECT_EQ(again.Get(200, 500), 18);
     EXPECT_EQ(again.Get(2, 1), IsotopeCode::Stable);
     EXPECT_EQ(again.Get(0, 1), 0) << "the first line stands for no element";
+}
+
+TEST_F(Maps, ReachableIsotopes)
+{
+    WriteIsotopeTable();
+    const Celement unknown(10, 40);
+    SetIsotopeCode(unknown, IsotopeCode::Unknown);
+    Paths().programBinDir = Paths().userBinDir;
+    EXPECT_LT(MarkReachableIsotopes(2, 1), 1);
+    std::filesystem::create_directories(InUserBin("rates"));
+    WriteWholeFile(InUserBin("rates/VEDO_rate.cs"), "10 40 1e-5\n");
+    EXPECT_GE(MarkReachableIsotopes(2, 1), 1);    // 1e-5 pps x 172800 s = 1.7 ions
+    EXPECT_EQ(GetMapCode(unknown), IsotopeCode::Reachable);
+    MarkReachableIsotopes(2, 2);
+    EXPECT_EQ(GetMapCode(unknown), IsotopeCode::Unknown);
 }
 
 TEST(Chart, NuclideFromAxes)
@@ -106,7 +122,7 @@ TEST(NuclideDatabase, FindsEveryRecordFromEverywhere)
     EXPECT_FALSE(IsInNuclideDatabase(Celement(50, 300)));
 }
 
-TEST(Isomers, DecayFraction)
+TEST_F(Isomers, DecayFraction)
 {
     Settings().gammaDetector.start = 0;
     Settings().gammaDetector.gate = 20;
@@ -119,7 +135,7 @@ TEST(Isomers, DecayFraction)
     EXPECT_DOUBLE_EQ(level.population, 0.4);
 }
 
-TEST(Isomers, StoreKeepsEachNucleusOnce)
+TEST_F(Isomers, StoreKeepsEachNucleusOnce)
 {
     // 54Fe has a well-known isomer of 0.36 microseconds.
     IsomerStore store;

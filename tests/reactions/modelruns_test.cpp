@@ -1,0 +1,122 @@
+#include "reactions/modelcrosssections.h"
+
+#include "beamline/block_compound.h"
+#include "evaporation/abrasionablation.h"
+#include "evaporation/fissioncompare.h"
+#include "nucdata/csfile.h"
+#include "nucdata/fusioncompound.h"
+#include "nucdata/reglage.h"
+#include "reactions/epax.h"
+#include "reactions/experiment.h"
+#include "reactions/fusiondepths.h"
+#include "scripteduser.h"
+
+struct ModelRuns : ReactionTest {
+    ModelRuns() { AblationRangeSettings() = {}; }
+    ~ModelRuns() override
+    {
+        AblationRangeSettings() = {};
+        ClearAblationRuns();
+        UserCrossSections().Clear();
+    }
+};
+
+// One run serves all nuclei until something changes.
+TEST_F(ModelRuns, AbrasionAblation)
+{
+    SetBeam(48, 20, 140);
+    const double sulfur = CrossSections().CrossSection(16, 40, AbrasionAblationMethod);
+    EXPECT_GT(sulfur, 0.05);
+    EXPECT_LT(sulfur, 20) << "measured cross sections are of the order of 0.5 mb";
+    const auto* run = FragmentationRun().run.get();
+    CrossSections().CrossSection(5, 12, AbrasionAblationMethod);
+    EXPECT_EQ(FragmentationRun().run.get(), run);
+    SetBeam(40, 18, 140);
+    EXPECT_EQ(CrossSections().CrossSection(20, 44, AbrasionAblationMethod), 0) << "heavier than the new beam";
+}
+
+// The user is asked once in a loop over many nuclei, and may refuse or type a value.
+TEST_F(ModelRuns, RangeQuestion)
+{
+    SetBeam(48, 20, 140);
+    ScriptedUser user;
+    EPAX epax(&user);
+    AblationRange& range = AblationRangeSettings();
+    int asked = 0;
+    AblationRange::Answer answer = AblationRange::Answer::Cancel;
+    range.question = [&](User&, const Celement& nucleus, AblationRange&) {
+        ++asked;
+        if (answer == AblationRange::Answer::ValueTyped) UserCrossSections().SetEntry(nucleus, 0.7, 0, 0);
+        return answer;
+    };
+    range.promptMode = AblationRange::AskOnce;
+    EXPECT_EQ(epax.CrossSection(16, 40, AbrasionAblationMethod), 0);
+    EXPECT_EQ(epax.CrossSection(16, 41, AbrasionAblationMethod), 0);
+    EXPECT_EQ(asked, 1);
+    EXPECT_TRUE(range.escapeRequested);
+
+    range.promptMode = AblationRange::Ask;
+    answer = AblationRange::Answer::ValueTyped;
+    EXPECT_EQ(epax.CrossSection(16, 40, AbrasionAblationMethod), 0.7);
+
+    // A run down to calcium is not enough for sulfur.
+    answer = AblationRange::Answer::Calculate;
+    range.promptMode = AblationRange::Calculate;
+    range.minimumZ = 19;
+    EXPECT_GT(epax.CrossSection(19, 46, AbrasionAblationMethod), 0);
+    range.minimumZ = 1;
+    EXPECT_GT(epax.CrossSection(16, 40, AbrasionAblationMethod), 0);
+}
+
+// All residues of the compound nucleus together are what fuses, less what fissions or breaks up.
+TEST_F(ModelRuns, FusionResidues)
+{
+    SetBeam(40, 18, 5);
+    SetTarget(20, 0.5);
+    Options().mechanism = Mechanism::FusionResidue;
+    SettingFragment().SetBare(Celement(36, 40));
+    double sum = 0;
+    for (int z = 20; z <= 38; ++z)
+        for (int n = 20; n <= 42; ++n) sum += CrossSections().CrossSection(z, z + n);
+    ASSERT_TRUE(FusionEvaporationRun().run);
+    CalcFusionAtTargetDepths();
+    const double fusion = GetTargetDepthAverage(0);
+    EXPECT_GT(fusion, 300);
+    EXPECT_LT(fusion, 1700);
+    const auto& run = *FusionEvaporationRun().run;
+    EXPECT_NEAR((sum + run.GetTotalFission() + run.GetTotalBreakup()) / fusion, 1, 0.05);
+}
+
+TEST_F(ModelRuns, FusionFission)
+{
+    SetBeam(40, 18, 5.2);
+    SetTarget(82, 0.5);
+    Options().mechanism = Mechanism::FusionFission;
+    double sum = 0;
+    for (int z = 2; z < 100; ++z)
+        for (int n = 2; n < 150; ++n) sum += CrossSections().CrossSection(z, z + n);
+    const double fission = FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection();
+    EXPECT_GT(fission, 50);
+    EXPECT_NEAR(sum / fission, 2, 0.1) << "two fragments of each fission";
+    EXPECT_EQ(CrossSections().CrossSection(1, 2), 0);
+}
+
+// The beam loses energy in the target, so it fuses less at the back, and residues from the front lose more.
+TEST_F(ModelRuns, FusionAtTargetDepths)
+{
+    SetBeam(40, 18, 5);
+    SetTarget(20, 1);
+    SettingFragment().SetBare(Celement(36, 40));
+    CalcFusionAtTargetDepths();
+    const auto& rows = FusionDepthTable();
+    EXPECT_NEAR(rows[0].energy_MeVu, 5, 1e-9);
+    EXPECT_GT(rows[0].excitation_MeV, rows[1].excitation_MeV);
+    EXPECT_GT(rows[1].excitation_MeV, rows[2].excitation_MeV);
+    const double average = GetTargetDepthAverage(0), energy = GetTargetDepthAverage(10);
+    EXPECT_TRUE(average > rows[2].fusion_mb && average < rows[0].fusion_mb);
+    EXPECT_TRUE(energy > rows[2].excitation_MeV && energy < rows[0].excitation_MeV);
+
+    SetTarget(20, 100);    // the beam stops
+    CalcFusionAtTargetDepths();
+    EXPECT_EQ(rows[2].fusion_mb, 0);
+}

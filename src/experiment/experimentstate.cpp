@@ -11,6 +11,7 @@
 #include "montecarlo/gates.h"
 #include "nucdata/csfile.h"
 #include "nucdata/fusioncompound.h"
+#include "nucdata/mass.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -91,6 +92,8 @@ void CreateDefaultSetup()
     BeamAxisOffset() = BEAM();
     OptBeam() = BEAM(1, 5, 1, 5, 0, 1);
     UserCrossSections() = {};
+    Masses().SetMethod(0, 0, 2);    // evaluated masses, beyond them the formula with shell terms
+    Masses().ApplyMethod();
 
     Blocks() = BlockList();
     BLOCK_Cible& target = Blocks().Target();

@@ -1,0 +1,166 @@
+#include "experiment/documenttext.h"
+
+#include "platform/files.h"
+#include "platform/novalue.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+std::string DocumentKey::Text() const
+{
+    const size_t start = value.find_first_not_of(" \t");
+    if (start == value.npos || value[start] != '"') return Trim(value.substr(0, value.find(';')));
+    std::string text;
+    for (size_t i = start + 1; i < value.size(); ++i) {
+        if (value[i] == '"' && (i + 1 == value.size() || value[++i] != '"')) break;
+        text += value[i];
+    }
+    return text;
+}
+
+const DocumentKey* DocumentSection::Find(std::string_view key) const
+{
+    const auto found = std::find_if(keys.rbegin(), keys.rend(), [&](const DocumentKey& k) { return SameText(k.name, key); });
+    return found == keys.rend() ? nullptr : &*found;
+}
+
+std::vector<DocumentSection> ParseSections(std::string_view text)
+{
+    constexpr const char* Blanks = " \t\r";
+    std::vector<DocumentSection> sections;
+    for (size_t start = 0; start < text.size();) {
+        const size_t end = std::min(text.find('\n', start), text.size());
+        const std::string_view line = text.substr(start, end - start);
+        const size_t equal = line.starts_with(';') ? line.npos : line.find('=');
+        if (line.starts_with('[') && line.find(']') != line.npos) {
+            sections.push_back({line.substr(1, line.find(']') - 1), {}});
+        } else if (sections.empty()) {
+            // the banner
+        } else if (equal != line.npos) {
+            std::string_view name = line.substr(0, equal);
+            name.remove_prefix(std::min(name.find_first_not_of(Blanks), name.size()));
+            name = name.substr(0, name.find_last_not_of(Blanks) + 1);
+            std::string_view value = line.substr(equal + 1);
+            value = value.substr(0, value.find_last_not_of(Blanks) + 1);
+            sections.back().keys.push_back({name, value, text.substr(std::min(end + 1, text.size()), 0)});
+        } else if (!sections.back().keys.empty()) {
+            std::string_view& rows = sections.back().keys.back().rows;
+            rows = {rows.data(), size_t(text.data() + end - rows.data())};
+        }
+        start = end + 1;
+    }
+    return sections;
+}
+
+// ---- writing
+
+void DocumentWriter::Section(const std::string& name) { text += "\r\n[" + name + "]\r\n"; }
+
+void DocumentWriter::Key(const std::string& name, const std::string& value, const std::string& unit,
+                         const std::string& comment)
+{
+    const size_t start = text.size();
+    if (unit.empty() && comment.empty()) {
+        AppendFormat(text, "%-25s= %s", name.c_str(), value.c_str());
+    } else {
+        AppendFormat(text, "%-25s= %-24s; %-8s %s", name.c_str(), value.c_str(), unit.c_str(), comment.c_str());
+    }
+    text.resize(std::max(text.find_last_not_of(' ') + 1, start));
+    text += "\r\n";
+}
+
+void DocumentWriter::Row(std::string_view row)
+{
+    text += row;
+    text += "\r\n";
+}
+
+std::string DocumentWriter::Protect(std::string text)
+{
+    std::replace_if(text.begin(), text.end(), [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
+    if (text.find_first_of(";\"") == text.npos && text == Trim(text)) return text;
+    for (size_t quote = text.find('"'); quote != text.npos; quote = text.find('"', quote + 2)) text.insert(quote, 1, '"');
+    return '"' + text + '"';
+}
+
+// ---- keys and variables
+
+void KeyExchange::Section(const char* name)
+{
+    section = name;
+    if (writer) writer->Section(prefix + name);
+}
+
+const DocumentKey* KeyExchange::Find(const char* key)
+{
+    if (counted) ++(*counted)[LowerCase(key)];
+    if (!sections) return nullptr;
+    const auto home = sections->find(LowerCase(section));
+    if (home != sections->end()) {
+        if (const DocumentKey* found = home->second->Find(key)) return found;
+    }
+    const auto count = names->find(LowerCase(key));
+    if (count == names->end() || count->second != 1) return nullptr;
+    for (const auto& other : *sections) {
+        if (const DocumentKey* found = other.second->Find(key)) return found;
+    }
+    return nullptr;
+}
+
+std::optional<std::string> KeyExchange::Line(const char* key, const std::string& present, const char* unit,
+                                             const char* comment)
+{
+    if (writer) writer->Key(key, present, unit, comment);
+    const DocumentKey* found = Find(key);
+    return found ? std::optional(found->Text()) : std::nullopt;
+}
+
+void KeyExchange::Number(const char* key, double& value, const char* unit, const char* comment, const char* format)
+{
+    char present[400];
+    std::snprintf(present, sizeof present, format, std::isfinite(value) ? value : NoValue);
+    if (const auto text = Line(key, present, unit, comment)) value = ReadNumber(*text).value_or(value);
+}
+
+void KeyExchange::Int(const char* key, int& value, const char* comment, int low, int high)
+{
+    const auto text = Line(key, std::to_string(value), "", comment);
+    const std::optional<int> read = text ? ReadInteger(*text) : std::nullopt;
+    if (read && *read >= low && *read <= high) value = *read;
+}
+
+void KeyExchange::Switch(const char* key, bool& value, const char* comment)
+{
+    int code = value;
+    Int(key, code, comment);
+    value = code != 0;
+}
+
+void KeyExchange::Text(const char* key, std::string& value, const char* comment)
+{
+    if (const auto text = Line(key, DocumentWriter::Protect(value), "", comment)) value = *text;
+}
+
+void KeyExchange::FileName(const char* key, std::string& value, const std::string& folder)
+{
+    std::string name = value.empty() ? "NULL" : RelativePath(value, folder);
+    if (name[0] != '/') std::replace(name.begin(), name.end(), '/', '\\');
+    Text(key, name);
+    if (IsReading()) value = name == "NULL" ? "" : name;
+}
+
+void KeyExchange::WriteRows(std::string_view rows)
+{
+    for (size_t start = 0; writer && start < rows.size();) {
+        const size_t end = std::min(rows.find('\n', start), rows.size());
+        writer->Row(rows.substr(start, end - start));
+        start = end + 1;
+    }
+}
+
+std::string_view KeyExchange::ReadRows(const char* key)
+{
+    const DocumentKey* found = sections ? Find(key) : nullptr;
+    return found ? found->rows : std::string_view();
+}

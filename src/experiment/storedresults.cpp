@@ -1,0 +1,266 @@
+#include "experiment/storedresults.h"
+
+#include "beamline/calcblock.h"
+#include "experiment/documenttext.h"
+#include "nucdata/csfile.h"
+#include "numerics/distribution2.h"
+#include "platform/novalue.h"
+#include "platform/options.h"
+#include "platform/text.h"
+#include "transport/registry.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr int MostPoints = 2002;
+
+const DocumentSection* FindSection(const std::vector<DocumentSection>& sections, const std::string& name)
+{
+    const auto found = std::find_if(sections.begin(), sections.end(),
+                                    [&](const DocumentSection& s) { return SameText(s.name, name); });
+    return found == sections.end() ? nullptr : &*found;
+}
+
+std::string SectionName(int number) { return Format("DiffCS%04d", number); }
+
+// "%.7g" in a tenth of the time.
+void AppendNumber(std::string& text, double value)
+{
+    char digits[40];
+    const auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::general, 7).ptr;
+    text += ' ';
+    text.append(digits, end);
+}
+
+// Walks through rows of numbers between blanks.
+class NumberReader {
+public:
+    explicit NumberReader(std::string_view rows) : next(rows.data()), end(rows.data() + rows.size()) {}
+
+    // False at the end and where the text is no number.
+    bool Read(double& value)
+    {
+        SkipBlanks();
+        const auto [rest, error] = std::from_chars(next, end, value);
+        next = rest;
+        return error == std::errc();
+    }
+    bool Read(int& value)
+    {
+        SkipBlanks();
+        const auto [rest, error] = std::from_chars(next, end, value);
+        next = rest;
+        return error == std::errc();
+    }
+
+private:
+    void SkipBlanks()
+    {
+        while (next != end && (*next == ' ' || *next == '\r' || *next == '\n' || *next == '\t')) ++next;
+    }
+    const char *next, *end;
+};
+
+int Count(const DocumentSection& section, const char* key, int most)
+{
+    const DocumentKey* found = section.Find(key);
+    return found ? std::clamp(ReadInteger(found->Text()).value_or(0), 0, most) : 0;
+}
+
+void WriteDifferential(DocumentWriter& writer, const DifCcross& differential, int number)
+{
+    writer.Section(SectionName(number));
+    writer.Key("File", DocumentWriter::Protect(differential.GetFileName()));
+    writer.Key("Text", DocumentWriter::Protect(differential.GetComment()));
+    writer.Key("ExFragment", Format("%.7g", differential.fragmentExcitation_MeV), "MeV");
+    writer.Key("ExResidue", Format("%.7g", differential.residueExcitation_MeV), "MeV");
+    const distribution2* values = differential.GetOmegaDistribution();
+    const int points = values ? std::min(values->GetLastIndex() + 1, MostPoints) : 0;
+    writer.Key("Points", std::to_string(points), "", "degrees, mb/sr");
+    for (int i = 0; i < points; ++i) writer.Row(Format("%.7g %.7g", values->GetXAt(i), values->GetValueAt(i)));
+}
+
+bool ReadDifferential(const DocumentSection& section, DifCcross& differential)
+{
+    const int points = Count(section, "Points", MostPoints);
+    if (points < 2) return false;
+    distribution2 values(0, 180, points - 1);
+    NumberReader rows(section.Find("Points")->rows);
+    for (int i = 0; i < points; ++i) {
+        double angle = 0, value = 0;
+        if (!rows.Read(angle) || !rows.Read(value)) return false;
+        values.SetPoint(i, angle, value);
+    }
+    values.UpdateLimits();
+    const auto text = [&](const char* key) { return section.Find(key) ? section.Find(key)->Text() : ""; };
+    differential.SetOmegaDistribution(values, text("File"), text("Text"));
+    differential.fragmentExcitation_MeV = ReadNumber(text("ExFragment")).value_or(0);
+    differential.residueExcitation_MeV = ReadNumber(text("ExResidue")).value_or(0);
+    return true;
+}
+
+}  // namespace
+
+// ---- cross sections of the user
+
+void WriteUserCrossSections(DocumentWriter& writer)
+{
+    const CSfile& list = UserCrossSections();
+    writer.Section("cross_sections");
+    writer.Key("AppendOverwrite", std::to_string(list.AppendOverwrite));
+    writer.Key("AttachedInside", std::to_string(list.AttachedInside), "", "0-attached file, 1-inside the document");
+    writer.Key("ShowCSinPlot", std::to_string(list.ShowCSinPlot));
+    writer.Key("Chi2", std::to_string(list.Chi2));
+    std::string name = list.GetFileName();
+    std::replace(name.begin(), name.end(), '/', '\\');
+    writer.Key("CSfile", name.empty() ? "NULL" : DocumentWriter::Protect(name));
+
+    std::vector<std::string> comments;
+    for (size_t start = 0; start < list.GetComment().size();) {
+        const size_t end = std::min(list.GetComment().find('\n', start), list.GetComment().size());
+        comments.push_back(Trim(list.GetComment().substr(start, end - start)));
+        start = end + 1;
+    }
+    writer.Key("Comment", std::to_string(comments.size()));
+    for (const std::string& comment : comments) writer.Row("; " + comment);
+
+    // A file of cross sections has no place for differential ones.
+    const std::vector<Ccross>& entries = list.GetEntries();
+    const bool isInside = list.AttachedInside || list.GetFileName().empty() || list.CountEntries(-1, 2) > 0;
+    writer.Key("Entries", std::to_string(isInside ? entries.size() : 0), "", "Z, N, mb, error, reaction, extra values, DiffCS");
+    if (!isInside) return;
+    int differentials = 0;
+    for (const Ccross& entry : entries) {
+        const auto& e = entry.extra;
+        writer.Row(Format("%d %d %.7g %.7g %d %.7g %.7g %.7g %.7g %d", entry.nucleus.GetZ(), entry.nucleus.GetN(), entry.value,
+                          entry.error, entry.reaction, e[0], e[1], e[2], e[3], entry.differential ? ++differentials : 0));
+    }
+    differentials = 0;
+    for (const Ccross& entry : entries) {
+        if (entry.differential) WriteDifferential(writer, *entry.differential, ++differentials);
+    }
+}
+
+std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
+{
+    CSfile list;
+    const DocumentSection* section = FindSection(sections, "cross_sections");
+    if (section == nullptr) {
+        UserCrossSections() = {};
+        return "";
+    }
+    const std::pair<const char*, int*> switches[] = {{"AppendOverwrite", &list.AppendOverwrite},
+                                                     {"AttachedInside", &list.AttachedInside},
+                                                     {"ShowCSinPlot", &list.ShowCSinPlot},
+                                                     {"Chi2", &list.Chi2}};
+    for (auto [key, value] : switches) *value = section->Find(key) ? Count(*section, key, 1) : *value;
+
+    std::string name = section->Find("CSfile") ? section->Find("CSfile")->Text() : "NULL";
+    std::replace(name.begin(), name.end(), '\\', '/');
+    std::string comment;
+    if (const int lines = Count(*section, "Comment", 100000); lines > 0) {
+        std::string_view rows = section->Find("Comment")->rows;
+        for (int i = 0; i < lines && !rows.empty(); ++i) {
+            const size_t end = std::min(rows.find('\n'), rows.size());
+            std::string line = Trim(rows.substr(0, end));
+            rows.remove_prefix(std::min(end + 1, rows.size()));
+            comment += (line.starts_with("; ") ? line.substr(2) : line) + "\r\n";
+        }
+    }
+    list.SetFileName(name == "NULL" ? "" : name, comment);
+
+    std::string problems;
+    const int entries = Count(*section, "Entries", CSfile::MaxEntries);
+    if (entries > 0) {
+        NumberReader rows(section->Find("Entries")->rows);
+        for (int i = 0; i < entries; ++i) {
+            int Z, N, reaction, differential;
+            double value, error;
+            std::array<double, 4> extra;
+            if (!rows.Read(Z) || !rows.Read(N) || !rows.Read(value) || !rows.Read(error) || !rows.Read(reaction) ||
+                !rows.Read(extra[0]) || !rows.Read(extra[1]) || !rows.Read(extra[2]) || !rows.Read(extra[3]) ||
+                !rows.Read(differential)) {
+                problems += Format("only %d of %d user cross sections could be read\n", i, entries);
+                break;
+            }
+            if (Z < 0 || Z > MaxZ || N < 0 || N > MaxN || reaction < 0 || reaction > 8) continue;
+            const Celement nucleus(Z, N);
+            list.SetEntry(nucleus, value, error, reaction, extra);
+            DifCcross read;
+            const DocumentSection* source = differential > 0 ? FindSection(sections, SectionName(differential)) : nullptr;
+            if (source && ReadDifferential(*source, read)) list.SetDifEntry(nucleus, reaction, &read);
+        }
+    } else if (!list.AttachedInside && list.Read() < 1) {
+        problems += "the file of user cross sections " + list.GetFullPath(true) + " could not be read\n";
+    }
+    UserCrossSections() = std::move(list);
+    return problems;
+}
+
+// ---- calculated nuclei
+
+static std::string LayoutText()
+{
+    std::string text;
+    for (const int columns : ResultColumns().GetLayout()) text += (text.empty() ? "" : " ") + std::to_string(columns);
+    return text;
+}
+
+void WriteResults(DocumentWriter& writer)
+{
+    SortCalculatedNuclei();
+    ResultColumns().IsChainUnchanged();    // follows the line
+    const NucleusRegistry& results = CalculatedNuclei();
+    const int charges = Options().chargeSectionCount;
+    writer.Section("calculations");
+    writer.Key("Sections", std::to_string(charges), "", "charge states per row");
+    writer.Key("Layout", LayoutText());
+    writer.Key("Nuclei", std::to_string(results.nuclei.size()));
+    std::string& text = writer.text;
+    for (const Ccalc& nucleus : results.nuclei) {
+        AppendFormat(text, "%d %d %d %d", nucleus.GetA(), nucleus.GetZ(), nucleus.GetFlag(), nucleus.secondaryCoefApplied);
+        for (int i = 0; i < charges; ++i) AppendFormat(text, " %d", nucleus.GetCharge(i));
+        for (int i = 0; i < nucleus.GetColumnCount(); ++i) AppendNumber(text, nucleus.Get(i));
+        text += "\r\n";
+    }
+}
+
+std::string ReadResults(const std::vector<DocumentSection>& sections)
+{
+    const DocumentSection* section = FindSection(sections, "calculations");
+    const int count = section ? Count(*section, "Nuclei", NucleusRegistry::MaxNuclei) : 0;
+    if (count == 0) return "";
+    const int charges = Options().chargeSectionCount;
+    const std::string layout = section->Find("Layout") ? section->Find("Layout")->Text() : "";
+    if (layout != LayoutText() || Count(*section, "Sections", 10000) != charges) {
+        return "the calculated rates belong to another line and were left out\n";
+    }
+
+    NucleusRegistry& results = CalculatedNuclei();
+    results.nuclei.reserve(size_t(count));
+    NumberReader rows(section->Find("Nuclei")->rows);
+    for (int i = 0; i < count; ++i) {
+        int A = 0, Z = 0, onBeam = 0, applied = 0;
+        bool isWhole = rows.Read(A) && rows.Read(Z) && rows.Read(onBeam) && rows.Read(applied);
+        isWhole = isWhole && Z >= 0 && Z <= MaxZ && A > 0 && A - Z >= 0 && A - Z <= MaxN;
+        if (isWhole) {
+            Ccalc nucleus(Z, A - Z);
+            for (int k = 0; k < charges && isWhole; ++k) {
+                int charge = 0;
+                isWhole = rows.Read(charge);
+                nucleus.SetCharge(k, charge);
+            }
+            for (int k = 0; k < nucleus.GetColumnCount() && isWhole; ++k) isWhole = rows.Read(nucleus.GetRow()[k]);
+            if (isWhole) {
+                nucleus.Creglage::SetFlag(onBeam != 0);
+                nucleus.secondaryCoefApplied = applied != 0;
+                results.rateSum += nucleus.Get(ColRate);
+                results.nuclei.push_back(std::move(nucleus));
+            }
+        }
+        if (!isWhole) return Format("only %d of %d calculated nuclei could be read\n", i, count);
+    }
+    return "";
+}

@@ -1,0 +1,173 @@
+#include "experiment/optionsfile.h"
+
+#include "experiment/changes.h"
+#include "experiment/experimentstate.h"
+#include "experiment/storedoptions.h"
+#include "nucdata/mass.h"
+#include "platform/files.h"
+#include "platform/profile.h"
+#include "platform/text.h"
+#include "testexperiment.h"
+
+#include <cmath>
+#include <set>
+
+class OptionsFile : public TestExperiment {
+protected:
+    OptionsFile()
+    {
+        CreateDefaultSetup();
+        path = folder + "/options/my.kopt";
+    }
+    std::string path;
+};
+
+// Another value that the key may have.
+static void Change(const OptionKey& key, StoredOptions& stored)
+{
+    if (const auto* of = std::get_if<FieldOf<int>>(&key.field)) {
+        int& value = (*of)(stored);
+        value = value + 1 <= key.high ? value + 1 : value - 1;
+    } else if (const auto* of = std::get_if<FieldOf<double>>(&key.field)) {
+        double& value = (*of)(stored);
+        const double more = std::abs(value) < 1e-3 ? value * 2 : value * 1.25 + 0.5;
+        value = more != value && more <= key.high ? more : value / 2;
+        if (value == 0) value = 1;
+    } else if (const auto* of = std::get_if<FieldOf<Colour>>(&key.field)) {
+        (*of)(stored) = {1, 2, 3};
+    } else if (const auto* of = std::get_if<FieldOf<DateDMY>>(&key.field)) {
+        (*of)(stored) = {29, 2, 2024};
+    } else {
+        std::get<FieldOf<std::string>>(key.field)(stored) = "Z9";
+    }
+}
+
+static std::string PrintAll(const std::vector<OptionSection>& sections)
+{
+    StoredOptions stored = CollectStoredOptions();
+    std::string text;
+    for (const OptionSection& section : sections) {
+        for (const OptionKey& key : section.keys) text += std::string(section.name) + "/" + key.key + "=" + key.Print(stored) + "\n";
+    }
+    return text;
+}
+
+TEST_F(OptionsFile, EveryOptionSurvives)
+{
+    const std::string defaults = PrintAll(OptionsFileSections());
+    StoredOptions changed = CollectStoredOptions();
+    for (const OptionSection& section : OptionsFileSections()) {
+        for (const OptionKey& key : section.keys) {
+            const bool isFixed = key.low == key.high;    // one value only, or never read
+            if (!isFixed) Change(key, changed);
+        }
+    }
+    changed.options.EquilThickness = 0;
+    ApplyStoredOptions(changed);
+    const std::string written = PrintAll(OptionsFileSections());
+    ASSERT_EQ(WriteOptionsFile(path, Sections::All), "");
+
+    CreateDefaultSetup();
+    ASSERT_EQ(PrintAll(OptionsFileSections()), defaults);
+    ASSERT_TRUE(ReadOptionsFile(path));
+    EXPECT_EQ(PrintAll(OptionsFileSections()), written);
+    EXPECT_EQ(Options().NP, Options().chargeStatesOn ? Options().NPcharge_states : Options().NPsimple);
+}
+
+TEST_F(OptionsFile, AFileWithoutKeysGivesTheDefaults)
+{
+    // Two keys of the ray file read otherwise than a new record starts.
+    Settings().rayFile.locationCount = 3;
+    Settings().rayFile.plotY = 4;
+    const std::string defaults = PrintAll(OptionsFileSections());
+    Options().Sigma0 = 1;
+    Options().shellSet[1].N = 7;
+    Settings().evaporation.createCsReference = 1;
+    WriteWholeFile(path, "; nothing\n");
+    ASSERT_TRUE(ReadOptionsFile("my.kopt"));    // in the folder "options"
+    EXPECT_EQ(PrintAll(OptionsFileSections()), defaults);
+    EXPECT_FALSE(ReadOptionsFile("none.kopt"));
+}
+
+TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)
+{
+    WriteWholeFile(path,
+                   "[Distribution]\nNPsimple=1000000000\nNPwedge=-5\nNPcharge_states=nan\n[Plots]\nMCtransform=0\nHF diviser=0\n"
+                   "[Momentum]\nSigma0=inf\nsigma_corr0=1x\n[Mechanism]\nChargeState=17\nEnergyLoss=9\nReaction=1e99\n"
+                   "[Scheme]\ntarget=256,0,0\nstripper=65280\n[Friedman]\nMode=1 ; a note\n[Old]\nK_Morr=9\nMethod=4\n");
+    ASSERT_TRUE(ReadOptionsFile(path));
+    const OptionRecord& o = Options();
+    EXPECT_EQ(o.NPsimple, 64);
+    EXPECT_EQ(o.NPwedge, 16);
+    EXPECT_EQ(o.NPcharge_states, 32);
+    EXPECT_EQ(o.MCtransform, 2);
+    EXPECT_EQ(Settings().plots.rfDivider, 1);
+    EXPECT_EQ(o.Sigma0, 90);
+    EXPECT_EQ(o.sigmaCorr[0], 1);
+    EXPECT_EQ(o.chargeModel, 1);    // an unknown charge-state model means Leon
+    EXPECT_EQ(o.energyLossMethod, 2);
+    EXPECT_EQ(o.mechanism, 0);
+    EXPECT_EQ(Settings().scheme.colours[0], (Colour{255, 128, 64}));
+    EXPECT_EQ(Settings().scheme.colours[1], (Colour{0, 255, 0}));
+    EXPECT_EQ(o.friedmanMode, 1);
+    EXPECT_EQ(o.K_Morr, 9);           // older files keep it elsewhere
+    EXPECT_EQ(o.velocityMethod, 0);   // a key of many sections counts only in its own
+}
+
+TEST_F(OptionsFile, OnlyChangedSectionsAreWritten)
+{
+    WriteWholeFile(path, "[Momentum]\nSigma0=95\nmine=1\n[Scheme]\nWidth=9\n");
+    Experiment().optionsName = "my.kopt";
+    Options().Sigma0 = 80;
+    Settings().scheme.width = 4;
+    EXPECT_EQ(WriteOptionsFile(), "");
+    EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, path), 95);
+    MarkChanged(7);
+    EXPECT_EQ(WriteOptionsFile(), "");
+    EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, path), 80);
+    EXPECT_EQ(ReadProfileInt("Momentum", "mine", 0, path), 1);
+    EXPECT_EQ(ReadProfileInt("Scheme", "Width", 0, path), 9);
+    EXPECT_FALSE(ChangedOptions().Any());
+
+    std::filesystem::create_directory(path + ".tmp");
+    MarkChanged(12);
+    EXPECT_NE(WriteOptionsFile(), "");
+    EXPECT_TRUE(ChangedOptions().Test(12));    // tried again at the next occasion
+}
+
+TEST_F(OptionsFile, ApplicationSettings)
+{
+    Paths().configurationFile = Paths().configDir + "/GSI/frs.kcn";
+    Paths().isomerDatabaseFile = "/data/my.dbf";
+    Paths().userDatabaseFile = "";
+    Options().alphaModel = 3;
+    WindowOptions().decayFont[18] = {9, 8, 7};
+    WriteWholeFile(folder + "/kovapp.ini", "[MRU]\nCount=1\nMRU0=a.kpp\n");
+    ASSERT_EQ(WriteAppIni(), "");
+    const std::string ini = folder + "/kovapp.ini";
+    EXPECT_EQ(ReadProfileText("DefaultFiles", "Configuration", "", ini), "GSI\\frs.kcn");
+    EXPECT_EQ(ReadProfileText("DefaultFiles", "UserDBFFile", "", ini), "no file");
+    EXPECT_EQ(ReadProfileText("MRU", "MRU0", "", ini), "a.kpp");
+
+    WriteProfileText("Mechanism", "MassExcessFile", "bin\\mine.kme", ini);    // as older versions wrote it
+    CreateDefaultSetup();
+    ReadAppIni();
+    EXPECT_EQ(Paths().configurationFile, "GSI/frs.kcn");
+    EXPECT_EQ(Paths().isomerDatabaseFile, "/data/my.dbf");
+    EXPECT_EQ(Paths().massExcessFile, "mine.kme");
+    EXPECT_EQ(Paths().userDatabaseFile, "");
+    EXPECT_EQ(Options().alphaModel, 3);
+    EXPECT_EQ(WindowOptions().decayFont[18], (Colour{9, 8, 7}));
+}
+
+TEST_F(OptionsFile, TheTablesAreSound)
+{
+    for (const auto* sections : {&OptionsFileSections(), &AppIniSections()}) {
+        std::set<std::string> keys;
+        for (const OptionSection& section : *sections) {
+            for (const OptionKey& key : section.keys) {
+                EXPECT_TRUE(keys.insert(LowerCase(std::string(section.name) + "/" + key.key)).second) << key.key;
+            }
+        }
+    }
+}

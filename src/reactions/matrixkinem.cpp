@@ -22,11 +22,6 @@ constexpr double WidestForward_mrad = 1539.38;    // 88.2 degrees: beyond, a fra
 constexpr int AzimuthSteps = 64;
 constexpr int AcceptancePoints = 512;
 
-double RestEnergy(const Celement& nucleus, double excitation_MeV)
-{
-    return nucleus.GetNuclearMass() * MassUnit_MeV + excitation_MeV;
-}
-
 // The excited fragment that became a final one by evaporation; nothing when the rest of the nucleus is none.
 bool FindSplit(const Celement& finalFragment, const FissionCS& yields, Celement& fragment, Celement& partner)
 {
@@ -71,71 +66,45 @@ void MatrixKinem::Clear()
 
 const Celement& MatrixKinem::GetNucleus() const { return ownNucleus ? *ownNucleus : Projectile(); }
 
-// Two-body kinematics; a nucleus that fissions has no target. False below the threshold.
-bool MatrixKinem::Reaction::Solve(double energy_MeVu, Solution& solution) const
+// Nothing when the nuclei don't add up. Evaporation changes the mass of the fragment but hardly its velocity, so the final
+// fragment has the energy per mass unit of the excited one.
+std::optional<ReactionCinematique> MatrixKinem::FindReaction(const Celement& finalNucleus, const FissionCS* yields,
+                                                             const DifCcross* differential, double energy_MeVu, Kind kind)
 {
-    const double T = std::max(energy_MeVu, 0.0) * mass_u;
-    const double whole2 = (before + target) * (before + target) + 2 * T * target;
-    const double whole = std::sqrt(whole2), sum = fragment + partner, difference = fragment - partner;
-    if (before <= 0 || fragment <= 0 || partner <= 0 || whole <= sum) return false;
-    solution.momentum = std::sqrt((whole2 - sum * sum) * (whole2 - difference * difference)) / (2 * whole);
-    solution.beta = std::sqrt(T * (T + 2 * before)) / (T + before + target);
-    solution.gamma = (T + before + target) / whole;
-    solution.fragmentEnergy = std::hypot(solution.momentum, fragment);
-    return true;
-}
-
-MatrixKinem::Ring MatrixKinem::Reaction::GetRing(const Solution& s, double cosine) const
-{
-    const double along = s.gamma * (s.momentum * cosine + s.beta * s.fragmentEnergy);
-    const double across = s.momentum * std::sqrt(std::max(1 - cosine * cosine, 0.0));
-    const double energy = s.gamma * (s.fragmentEnergy + s.beta * s.momentum * cosine);
-    // evaporation changes mass and energy, but hardly the velocity
-    return {std::max(energy / fragment - 1, 0.0) * MassUnit_MeV, 1000 * std::atan2(across, along), 0, 0};
-}
-
-bool MatrixKinem::FindReaction(const Celement& finalNucleus, const FissionCS* yields, const DifCcross* differential,
-                               Kind kind, Reaction& result)
-{
-    Celement before = Projectile(), made, rest;
+    Celement before = Projectile(), target, made, rest;
     double excitation = 0, fragmentExcitation = 0, partnerExcitation = 0;
-    result = {};
     if (yields) {
         before = yields->GetFissileNucleus();
         excitation = yields->GetExcitationEnergy();
-        if (!FindSplit(finalNucleus, *yields, made, rest)) return false;
+        if (!FindSplit(finalNucleus, *yields, made, rest)) return std::nullopt;
         const FissionCS::Shares shares = yields->ShareFragmentExcitation(made);
         const double sigma = Options().FisEXsigma * (kind == LessExcited ? -1 : kind == MoreExcited ? 1 : 0);
         fragmentExcitation = std::max(shares.fragment_MeV + sigma, 0.0);
         partnerExcitation = std::max(shares.partner_MeV + sigma, 0.0);
     } else {
-        const Celement& target = TargetMaterial().GetIngredient(0);
+        target = TargetMaterial().GetIngredient(0);
         const int Z = before.GetZ() + target.GetZ() - finalNucleus.GetZ();
         const int N = before.GetN() + target.GetN() - finalNucleus.GetN();
-        if (Z < 0 || N < 0 || Z + N == 0) return false;
+        if (Z < 0 || N < 0 || Z + N == 0) return std::nullopt;
         made = finalNucleus;
         rest = Celement(Z, N, -1, false);
-        result.target = RestEnergy(target, 0);
         if (differential) {
             fragmentExcitation = differential->fragmentExcitation_MeV;
             partnerExcitation = differential->residueExcitation_MeV;
         }
     }
-    result.mass_u = before.GetNuclearMass();
-    result.before = RestEnergy(before, excitation);
-    result.fragment = RestEnergy(made, fragmentExcitation);
-    result.partner = RestEnergy(rest, partnerExcitation);
-    if (kind == LessExcited || kind == MoreExcited) return true;
-
-    if (before.IsSameNucleus(Projectile())) ownNucleus.reset();
-    else ownNucleus = before;
-    fragment = made;
-    partner = rest;
-    finalFragment = finalNucleus;
-    nucleusExcitation_MeV = excitation;
-    fragmentExcitation_MeV = fragmentExcitation;
-    partnerExcitation_MeV = partnerExcitation;
-    return true;
+    if (kind != LessExcited && kind != MoreExcited) {
+        if (before.IsSameNucleus(Projectile())) ownNucleus.reset();
+        else ownNucleus = before;
+        fragment = made;
+        partner = rest;
+        finalFragment = finalNucleus;
+        nucleusExcitation_MeV = excitation;
+        fragmentExcitation_MeV = fragmentExcitation;
+        partnerExcitation_MeV = partnerExcitation;
+    }
+    return ReactionCinematique(energy_MeVu, before, excitation, target, 0, made, fragmentExcitation, rest,
+                               partnerExcitation, yields != nullptr);
 }
 
 double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, const FissionCS* yields,
@@ -147,19 +116,18 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
         rings.clear();
         for (std::vector<double>& cut : acceptance) cut.clear();
     }
-    Reaction present;
-    Reaction::Solution solution;
-    if (!FindReaction(finalNucleus, yields, differential, kind, present) || !present.Solve(energy_MeVu, solution)) return 0;
+    const std::optional<ReactionCinematique> present = FindReaction(finalNucleus, yields, differential, energy_MeVu, kind);
+    if (!present || !present->IsPossible()) return 0;
 
     const distribution2* perOmega = differential ? differential->GetOmegaDistribution() : nullptr;
     double all = 0, forward = 0;
     const double step = 2.0 / last;
     double lowest = 1e50, highest = 0, maxAngle = 0;
     for (int i = 0; i <= last; i++) {
-        const double cosine = -1 + i * step;
-        Ring ring = present.GetRing(solution, cosine);
+        const double thetaCm = RadToDeg(std::acos(std::clamp(-1 + i * step, -1.0, 1.0)));
+        Ring ring{present->LabEnergy(thetaCm, 0), DegToMrad(present->LabAngle(thetaCm, 0)), 0, 0};
         ring.weight = (i == 0 || i == last ? 0.5 : 1) * step;
-        if (perOmega) ring.weight *= std::max(perOmega->Interpolate(RadToDeg(std::acos(std::clamp(cosine, -1.0, 1.0)))), 0.0);
+        if (perOmega) ring.weight *= std::max(perOmega->Interpolate(thetaCm), 0.0);
         all += ring.weight;
         if (ring.angle > WidestForward_mrad) ring.weight = 0;
         forward += ring.weight;
@@ -174,7 +142,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
         rings.clear();
         return 0;
     }
-    record = {lowest, present.GetRing(solution, 0).energy, highest, maxAngle};
+    record = {lowest, present->LabEnergy(90, 0), highest, maxAngle};
     if (kind == LessExcited || kind == MoreExcited) return forward / all;
     reaction = present;
     if (kind != AfterTarget) return forward / all;
@@ -192,18 +160,16 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
 
 double MatrixKinem::EvaluateAtEnergy(double energy_MeVu) const
 {
-    Reaction::Solution solution;
-    if (!reaction.Solve(energy_MeVu, solution)) return 0;
-    return reaction.GetRing(solution, 1).energy - reaction.GetRing(solution, -1).energy;
+    if (!reaction) return 0;
+    ReactionCinematique other = *reaction;
+    return other.Solve(energy_MeVu) ? other.LabEnergy(0, 0) - other.LabEnergy(180, 0) : 0;
 }
 
 double MatrixKinem::SetReferenceEnergy(double energy_MeVu) const
 {
-    Reaction::Solution solution;
-    if (!reaction.Solve(energy_MeVu, solution)) return 0;
-    double maxAngle = 0;
-    for (int i = 0; i <= last; i++) maxAngle = std::max(maxAngle, reaction.GetRing(solution, -1 + 2.0 * i / last).angle);
-    return maxAngle;
+    if (!reaction) return 0;
+    ReactionCinematique other = *reaction;
+    return other.Solve(energy_MeVu) ? DegToMrad(other.maxAngle[0]) : 0;
 }
 
 double MatrixKinem::GetAcceptance(int plane, double angle_mrad) const
@@ -398,11 +364,11 @@ bool FissionFragmentKinematics(const Celement& finalFragment, const FissionCS& y
     const FissionCS::Shares shares = yields.ShareFragmentExcitation(result.fragment);
     result.fragmentExcitation_MeV = shares.fragment_MeV;
     result.partnerExcitation_MeV = shares.partner_MeV;
-    const double m1 = RestEnergy(result.fragment, shares.fragment_MeV), m2 = RestEnergy(result.partner, shares.partner_MeV);
-    const double whole = RestEnergy(yields.GetFissileNucleus(), yields.GetExcitationEnergy());
-    if (whole <= m1 + m2) return false;
-    const double energy1 = (whole * whole + m1 * m1 - m2 * m2) / (2 * whole);
-    result.fragmentEnergy_MeVu = (energy1 / m1 - 1) * MassUnit_MeV;
-    result.partnerEnergy_MeVu = ((whole - energy1) / m2 - 1) * MassUnit_MeV;
+    const FissileNucleus& whole = yields.GetFissileNucleus();
+    const ReactionCinematique split(0, whole, whole.excitation_MeV, Celement(), 0, result.fragment, shares.fragment_MeV,
+                                    result.partner, shares.partner_MeV, true);
+    if (!split.IsPossible()) return false;
+    result.fragmentEnergy_MeVu = split.cmC.GetEnergyPerNucleon();
+    result.partnerEnergy_MeVu = split.cmD.GetEnergyPerNucleon();
     return true;
 }

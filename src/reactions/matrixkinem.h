@@ -1,7 +1,7 @@
 #pragma once
 
-#include "nucdata/element.h"
 #include "numerics/distribution.h"
+#include "reactions/reactioncinematique.h"
 
 #include <array>
 #include <optional>
@@ -85,19 +85,8 @@ private:
         double weight;       // share of the fragments that is left
         double density;      // the same for each MeV/u
     };
-    struct Reaction {        // masses in MeV with their excitation
-        double before = 0, target = 0, fragment = 0, partner = 0;
-        double mass_u = 0;   // of what moves before the reaction
-
-        struct Solution {
-            double beta = 0, gamma = 1;                 // of the centre of mass
-            double momentum = 0, fragmentEnergy = 0;    // there, MeV/c and MeV
-        };
-        bool Solve(double energy_MeVu, Solution& solution) const;
-        Ring GetRing(const Solution& solution, double cosine) const;
-    };
-    bool FindReaction(const Celement& finalNucleus, const FissionCS* yields, const DifCcross* differential, Kind kind,
-                      Reaction& result);
+    std::optional<ReactionCinematique> FindReaction(const Celement& finalNucleus, const FissionCS* yields,
+                                                    const DifCcross* differential, double energy_MeVu, Kind kind);
     double GetPassing(const Ring& ring) const;    // share of its directions
     double GetAcceptance(int plane, double angle_mrad) const;
     bool HasCut(int plane) const { return !acceptance[plane].empty(); }
@@ -107,7 +96,7 @@ private:
     double widest = 0;                          // angle, mrad
     std::vector<double> acceptance[2];          // by angle from -widest to widest; empty: everything passes
     std::array<EnergyRecord, 5> records;
-    Reaction reaction;
+    std::optional<ReactionCinematique> reaction;
     std::optional<Celement> ownNucleus;
     distribution energies, angles[2], components[2];
 };

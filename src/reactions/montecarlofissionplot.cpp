@@ -121,7 +121,8 @@ int MonteCarloFissionPlot::FillAngularPlot(double& x, double& y)
     const double angleX = std::atan2(lab.x, lab.z) * 1000, angleY = std::atan2(lab.y, lab.z) * 1000;
     const double thetaCm = DegToRad(thetaCm_deg);
     const Direction cm{std::sin(thetaCm) * std::cos(phi), std::sin(thetaCm) * std::sin(phi), std::cos(thetaCm)};
-    const double cmSpeed = reaction.cmC.GetBeta() * LightSpeed_cmns;
+    const RelativElement& own = reaction.cmC;
+    const double cmSpeed = own.GetMomentum() / (own.GetKineticEnergy() + own.GetRestEnergy()) * LightSpeed_cmns;
     switch (settings.plotKind) {
     case MonteCarloFissionSettings::VzVx: x = speed * lab.z, y = speed * lab.x; break;
     case MonteCarloFissionSettings::VzVxy: x = speed * lab.z, y = speed * std::hypot(lab.x, lab.y); break;

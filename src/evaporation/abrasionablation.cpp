@@ -697,7 +697,8 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
     return result;
 }
 
-std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings)
+std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
+                                          double angularMomentum)
 {
     std::vector<std::vector<SampledEnergy>> samples;
     int maxZ = 0, maxN = 0;
@@ -726,7 +727,7 @@ std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuc
             const double E = reach[place(Z, A - Z)];
             if (E < 0) continue;
             chainIndex[place(Z, A - Z)] = static_cast<int>(chain.size());
-            chain.emplace_back(Celement(Z, A - Z, -1, false), settings);
+            chain.emplace_back(Celement(Z, A - Z, -1, false), settings, angularMomentum);
             const SCelement& nucleus = chain.back();
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
                 const int i = nucleus.GetOpenChannel(k);
@@ -744,7 +745,7 @@ std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuc
         emission[c].resize(bins.Find(reach[place(Z, N)]) + 1);
         for (std::size_t bin = 0; bin < emission[c].size(); bin++) {
             const double E = bins.GetCentre(static_cast<int>(bin));
-            if (E < nucleus.GetEnergyThreshold(true)) continue;
+            if (E - nucleus.GetRotationEnergy() < nucleus.GetEnergyThreshold(true)) continue;
             const SCelement::Widths widths = nucleus.EmissionWidths(E);
             MeanEmission& mean = emission[c][bin];
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
@@ -758,7 +759,8 @@ std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuc
                 for (int s = 0; s < spectrum.count; s++) {
                     const double y = std::min(spectrum.classes[s] * widths.temperature[i], widths.available[i]);
                     const std::vector<MeanEmission>& later = emission[daughter];
-                    const std::size_t rest = std::min<std::size_t>(bins.Find(widths.available[i] - y), later.size() - 1);
+                    const double E = widths.available[i] - y + nucleus.GetRotationEnergy();
+                    const std::size_t rest = std::min<std::size_t>(bins.Find(E), later.size() - 1);
                     mean.nucleons += widths.share[i] / spectrum.count * later[rest].nucleons;
                     mean.neutrons += widths.share[i] / spectrum.count * later[rest].neutrons;
                 }

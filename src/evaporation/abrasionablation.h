@@ -150,7 +150,8 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
 struct MeanEmission {
     double nucleons = 0, neutrons = 0;
 };
-std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings);
+std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
+                                          double angularMomentum = 0);
 
 // All that the result of a run depends on: beam, target and settings.
 class AASettingsSnapshot {

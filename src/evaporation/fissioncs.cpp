@@ -240,9 +240,13 @@ bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
         settings.channel[i] = i == DecayChannel::Neutron || i == DecayChannel::Proton || i == DecayChannel::Alpha;
     settings.NPevaporation = fineGrid ? 32 : 16;
 
+    // Fragments spin; what the rotation holds goes into gamma rays. Wilhelmy et al., PRC 5 (1972) 2041.
+    constexpr double spin = 7;
+
     AblationTask task;
     task.mode = AblationMode::InitialSet;
     task.initialSet = fragments;
+    task.angularMomentum = spin;
     const ManagementAbrationAblation run(task, monitor, settings);
     if (run.WasStopped()) return false;
     final.Resize(Z, N);
@@ -252,7 +256,7 @@ bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
         nucleonsIn.Set(result.GetZ(), result.GetN(), result.emittedNucleons);
         neutronsIn.Set(result.GetZ(), result.GetN(), result.emittedNeutrons);
     }
-    const std::vector<MeanEmission> emission = GetMeanEmission(fragments, settings);
+    const std::vector<MeanEmission> emission = GetMeanEmission(fragments, settings, spin);
     for (std::size_t i = 0; i < fragments.size(); i++) {
         nucleonsOut.Set(fragments[i].Z, fragments[i].N, emission[i].nucleons);
         neutronsOut.Set(fragments[i].Z, fragments[i].N, emission[i].neutrons);
@@ -280,31 +284,39 @@ double FissionCS::GetExcitedYield(int Z, int N)
 FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) const
 {
     Shares result{Celement(fissile.GetZ() - fragment.GetZ(), fissile.GetN() - fragment.GetN()), 0, 0};
-    const double total = TotalFragmentExcitation(fissile, fragment, result.partner, true);
+    const auto massExcess = [](const Celement& nucleus) { return Masses().Lookup(nucleus.GetA(), nucleus.GetZ()); };
+    const double before = massExcess(fissile), after1 = massExcess(fragment), after2 = massExcess(result.partner);
+    double total = TotalFragmentExcitation(fissile, fragment, result.partner);
+    if (HasValue(before) && HasValue(after1) && HasValue(after2)) {
+        // All that does not push the fragments apart, deformation included. A fragment near a closed shell stays round, so
+        // the two are closer: asymmetric fission of uranium has 170.5 MeV, 6.5 more than the systematics for long shapes
+        // (Wagemans, The Nuclear Fission Process, 1991).
+        constexpr double compactness_MeV = 6.5;
+        double shells = 0;
+        if (const int n = fragment.GetN(); n < static_cast<int>(split.size())) {
+            const double inShells = split[n].shell[0] + split[n].shell[1], all = inShells + split[n].symmetric;
+            if (all > 0) shells = inShells / all;
+        }
+        const double kinetic = CoulombBarrierFromRadii(fragment, result.partner) + compactness_MeV * shells;
+        total = std::max(total, before - after1 - after2 + fissile.excitation_MeV - kinetic);
+    }
     ShareExcitationBetweenFragments(fragment, result.partner, total, result.fragment_MeV, result.partner_MeV);
     return result;
 }
 
-double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2,
-                               bool withDeformation)
+double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2)
 {
-    const auto massExcess = [](const Celement& element) { return Masses().Lookup(element.GetA(), element.GetZ()); };
-    const double before = massExcess(nucleus), after1 = massExcess(fragment1), after2 = massExcess(fragment2);
-    const bool known = HasValue(before) && HasValue(after1) && HasValue(after2);
-    const double Q = known ? before - after1 - after2 : 0;
-    const double E = nucleus.excitation_MeV;
-
-    double total;
     if (Options().FisTXEmethod == 0) {
         // Benlliure et al., Nucl. Phys. A628 (1998) 458; the second part is dissipated between saddle and scission
         const double v = static_cast<double>(nucleus.GetZ()) * nucleus.GetZ() / nucleus.GetA();
-        total = std::max(E - FissionBarrierOf(nucleus), 0.0) + std::max(3.53 * (v - 34.25), 0.0);
-    } else {
-        // Eur. Phys. J. A14 (2002) 459
-        const double a = LevelDensityParameter(fragment1) + LevelDensityParameter(fragment2);
-        total = E + a * Sqr(Options().Fis_f * Q);
+        return std::max(nucleus.excitation_MeV - FissionBarrierOf(nucleus), 0.0) + std::max(3.53 * (v - 34.25), 0.0);
     }
-    return withDeformation && known ? std::max(total, Q + E - CoulombBarrierFromRadii(fragment1, fragment2)) : total;
+    // Eur. Phys. J. A14 (2002) 459
+    const auto massExcess = [](const Celement& element) { return Masses().Lookup(element.GetA(), element.GetZ()); };
+    const double before = massExcess(nucleus), after1 = massExcess(fragment1), after2 = massExcess(fragment2);
+    const double Q = HasValue(before) && HasValue(after1) && HasValue(after2) ? before - after1 - after2 : 0;
+    const double a = LevelDensityParameter(fragment1) + LevelDensityParameter(fragment2);
+    return nucleus.excitation_MeV + a * Sqr(Options().Fis_f * Q);
 }
 
 void ShareExcitationBetweenFragments(const Celement& fragment1, const Celement& fragment2, double total_MeV,

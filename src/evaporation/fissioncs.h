@@ -75,7 +75,7 @@ public:
     const FissionCSmatrix& GetNucleonsOut() const { return nucleonsOut; }
     const FissionCSmatrix& GetNeutronsOut() const { return neutronsOut; }
 
-    // Excitation energy of a fragment and of its partner when they separate.
+    // Excitation energy of a fragment and of its partner once they are round again: what they lose by evaporation.
     struct Shares {
         Celement partner;
         double fragment_MeV, partner_MeV;
@@ -98,10 +98,8 @@ private:
     std::vector<double> initialNeutrons, neutrons, protons, masses;
 };
 
-// Total excitation energy (MeV) of two fragments by the model of the options. With the energy of their deformation: what
-// they have once they are round again, and lose by evaporation.
-double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2,
-                               bool withDeformation);
+// Total excitation energy (MeV) of two fragments by the model of the options, without that of their deformation.
+double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fragment1, const Celement& fragment2);
 
 // Splits it so that both fragments are equally hot.
 void ShareExcitationBetweenFragments(const Celement& fragment1, const Celement& fragment2, double total_MeV,

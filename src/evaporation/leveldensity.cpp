@@ -2,7 +2,6 @@
 
 #include "nucdata/element.h"
 #include "nucdata/fissionbarrier.h"
-#include "nucdata/mass.h"
 #include "numerics/numericutilities.h"
 
 #include <algorithm>
@@ -51,7 +50,7 @@ LevelModel::LevelModel(int Z, int N, NuclearShape shape, const EvaporationSettin
         condensation = 2 * gap - levelSpacing * gap * gap / 4;
     }
     if (mode >= WithPairingAndShells && !saddle) {
-        shell = GetMassFormulaCorrection(Celement(Z, N, -1, false));
+        shell = GroundStateShellEnergy(Z, N);
         shellFading = a / (0.4 * A13 * A);
     }
 }

@@ -244,15 +244,29 @@ double RotationFactor(int A, int Z, double L)
 
 }
 
+double GroundStateShellEnergy(int Z, int N)
+{
+    double energy = GetMassFormulaCorrection(Celement(Z, N, -1, false));
+    // The mass formula smooths the shells of deformed nuclei beyond uranium away, but without them fermium and nobelium would
+    // fission at once. The depth makes the residues of 48Ca and 40Ar on lead as frequent as measured: Oganessian et al.,
+    // PRC 64 (2001) 054606 and Nucl. Phys. A239 (1975) 353.
+    if (Z > 92) {
+        const double x = std::min((Z - 92) / 8.0, 1.0);
+        energy -= 3.1 * x * x * (3 - 2 * x) * std::exp(-(N - 156.0) * (N - 156.0) / (22.0 * 22.0));
+    }
+    return energy;
+}
+
 double Fissility(int A, int Z) { return A > 0 ? 0.019655 * Z * Z / A / AsymmetryFactor(A, Z) : 0; }
 
 BarfitResult BarFitBarrier(int Z, int A, double L)
 {
     if (Z < 19) return {100, 0};
-    if (!IsBarfitRange(Z, A, L)) return {FisRotBarrier(A, Z, L), 0};
+    if (!IsBarfitRange(Z, A, 0)) return {FisRotBarrier(A, Z, L), 0};
     const double z = Z / 100.0, a = A / 400.0;
     const double B0 = std::max(LegendreSum(BarrierCoefficients, z, a), 0.0);
-    const double Lmax = IsBarfitRange(Z, A, 1) ? LegendreSum(LmaxCoefficients, z, a) : 0;
+    if (!IsBarfitRange(Z, A, 1)) return {B0 * RotationFactor(A, Z, L), 0};
+    const double Lmax = LegendreSum(LmaxCoefficients, z, a);
     if (L <= 0) return {B0, Lmax};
     if (L >= Lmax) return {0, Lmax};
 
@@ -336,8 +350,7 @@ double FissionBarrier(int A, int Z, double L, double factor, int model)
         whole = FindMeasuredBarrier(A, Z);
     if (HasValue(whole)) return std::max(factor * whole * RotationFactor(A, Z, L), 0.0);
 
-    const double shell = GetMassFormulaCorrection(Celement(Z, A - Z));
-    return std::max(factor * MacroscopicBarrier(A, Z, kind, L) - shell, 0.0);
+    return std::max(factor * MacroscopicBarrier(A, Z, kind, L) - GroundStateShellEnergy(Z, A - Z), 0.0);
 }
 
 double FissionBarrierOf(const Celement& nucleus, double L, double factor, int model)

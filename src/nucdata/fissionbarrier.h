@@ -31,4 +31,7 @@ double FisRotBarrier(int A, int Z, double L);
 int FisRotVanishingL(int A, int Z);                   // first L from 0 to 300 without a barrier
 double MacroscopicBarrier(int A, int Z, BarrierModel model, double L = 0);
 
+// Shell energy of the ground state (MeV), negative where shells bind: what a barrier gains and a hot nucleus loses.
+double GroundStateShellEnergy(int Z, int N);
+
 double Fissility(int A, int Z);                       // x of the rotating liquid drop; 1: no barrier left

@@ -22,6 +22,13 @@ constexpr double WidestForward_mrad = 1539.38;    // 88.2 degrees: beyond, a fra
 constexpr int AzimuthSteps = 64;
 constexpr int AcceptancePoints = 512;
 
+// Energy per mass unit of the final fragment, which keeps the velocity of the excited one.
+double GetFinalEnergy(const ReactionCinematique& reaction, double thetaCm_deg)
+{
+    const RelativElement& excited = reaction.c;
+    return reaction.LabEnergy(thetaCm_deg, 0) * excited.GetMass() * MassUnit_MeV / excited.GetRestEnergy();
+}
+
 // The excited fragment that became a final one by evaporation; nothing when the rest of the nucleus is none.
 bool FindSplit(const Celement& finalFragment, const FissionCS& yields, Celement& fragment, Celement& partner)
 {
@@ -66,8 +73,7 @@ void MatrixKinem::Clear()
 
 const Celement& MatrixKinem::GetNucleus() const { return ownNucleus ? *ownNucleus : Projectile(); }
 
-// Nothing when the nuclei don't add up. Evaporation changes the mass of the fragment but hardly its velocity, so the final
-// fragment has the energy per mass unit of the excited one.
+// Nothing when the nuclei don't add up.
 std::optional<ReactionCinematique> MatrixKinem::FindReaction(const Celement& finalNucleus, const FissionCS* yields,
                                                              const DifCcross* differential, double energy_MeVu, Kind kind)
 {
@@ -125,7 +131,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
     double lowest = 1e50, highest = 0, maxAngle = 0;
     for (int i = 0; i <= last; i++) {
         const double thetaCm = RadToDeg(std::acos(std::clamp(-1 + i * step, -1.0, 1.0)));
-        Ring ring{present->LabEnergy(thetaCm, 0), DegToMrad(present->LabAngle(thetaCm, 0)), 0, 0};
+        Ring ring{GetFinalEnergy(*present, thetaCm), DegToMrad(present->LabAngle(thetaCm, 0)), 0, 0};
         ring.weight = (i == 0 || i == last ? 0.5 : 1) * step;
         if (perOmega) ring.weight *= std::max(perOmega->Interpolate(thetaCm), 0.0);
         all += ring.weight;
@@ -142,7 +148,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
         rings.clear();
         return 0;
     }
-    record = {lowest, present->LabEnergy(90, 0), highest, maxAngle};
+    record = {lowest, GetFinalEnergy(*present, 90), highest, maxAngle};
     if (kind == LessExcited || kind == MoreExcited) return forward / all;
     reaction = present;
     if (kind != AfterTarget) return forward / all;
@@ -162,7 +168,7 @@ double MatrixKinem::EvaluateAtEnergy(double energy_MeVu) const
 {
     if (!reaction) return 0;
     ReactionCinematique other = *reaction;
-    return other.Solve(energy_MeVu) ? other.LabEnergy(0, 0) - other.LabEnergy(180, 0) : 0;
+    return other.Solve(energy_MeVu) ? GetFinalEnergy(other, 0) - GetFinalEnergy(other, 180) : 0;
 }
 
 double MatrixKinem::SetReferenceEnergy(double energy_MeVu) const

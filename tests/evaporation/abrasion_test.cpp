@@ -1,0 +1,101 @@
+#include "beam.h"
+#include "evaporation/excitation.h"
+#include "evaporation/fireball.h"
+#include "evaporation/prefragment.h"
+#include "nucdata/losscrosssection.h"
+
+#include <cmath>
+
+namespace {
+constexpr double pi = 3.14159265358979;
+
+double SharpRadius(double A) { return 1.28 * std::cbrt(A) - 0.76 + 0.8 / std::cbrt(A); }
+}
+
+// A hole drilled straight through the middle of a sphere has a volume known since Archimedes.
+TEST(Abrasion, CentralCollisionDrillsAHole)
+{
+    Fireball geometry;
+    geometry.Set(Celement(92, 146), Celement(4, 5), 500, false);
+    const double hole = SharpRadius(9) / SharpRadius(238);
+    const double remaining = 238 * std::pow(1 - hole * hole, 1.5);
+    EXPECT_NEAR(geometry.GetImpactParameter(remaining + 0.3), 0.5, 0.5);
+    EXPECT_EQ(geometry.GetImpactParameter(remaining - 0.3), -1) << "no collision leaves fewer nucleons";
+}
+
+TEST(Abrasion, RingsAddUpToAllReactions)
+{
+    for (const auto& [Z, N] : {std::pair{18, 22}, {20, 28}, {54, 82}, {92, 146}}) {
+        Fireball geometry;
+        geometry.Set(Celement(Z, N), Celement(82, 126), 400, true);
+        const double nothingLeft = std::max(geometry.GetImpactParameter(0), 0.0);
+        double sum = 10 * pi * nothingLeft * nothingLeft;
+        for (int a = 0; a < Z + N; a++) sum += geometry.GetRingCrossSection(a);
+        EXPECT_NEAR(sum / TotalReactionCrossSection(Z, Z + N, 82, 208, 400), 1, 1e-6) << "Z " << Z;
+    }
+}
+
+TEST(Abrasion, SplitsOfAMassAddUpToOne)
+{
+    for (int a : {20, 44, 47}) {
+        double sum = 0;
+        for (int Z = 0; Z <= a; Z++) sum += AbrasionHypergeometricFactor(Z, a - Z, 20, 28);
+        EXPECT_NEAR(sum, 1, 1e-9) << a;
+    }
+    // four protons and no neutron out of 48Ca: 20 19 18 17 / (48 47 46 45)
+    EXPECT_NEAR(AbrasionHypergeometricFactor(16, 28, 20, 28), 20. * 19 * 18 * 17 / (48. * 47 * 46 * 45), 1e-9);
+}
+
+// Whatever the model, its density is one with the mean and the width it states.
+TEST(Abrasion, ExcitationDensities)
+{
+    Fireball geometry;
+    geometry.Set(Celement(82, 126), Celement(29, 34), 500, false);
+    for (int remaining : {207, 206, 198, 150}) {
+        const PrefragmentExcitation models[] = {
+            ExcitationEnergyGeometrical(geometry, remaining), ExcitationEnergyGaimard(geometry, remaining),
+            ExcitationEnergyParametrised(geometry, remaining), ExcitationEnergyExponential(geometry, remaining)};
+        for (const PrefragmentExcitation& model : models) {
+            SCOPED_TRACE("model " + std::to_string(static_cast<int>(model.model)) + ", A " + std::to_string(remaining));
+            double sum = 0, mean = 0, square = 0;
+            const double step = model.width_MeV / 200, end = model.mean_MeV + 25 * model.width_MeV;
+            for (double E = step / 2; E < end; E += step) {
+                const double density = model.Density(E) * step;
+                sum += density;
+                mean += density * E;
+                square += density * E * E;
+            }
+            EXPECT_NEAR(sum, 1, 2e-3);
+            const bool cutAtZero = model.mean_MeV < 3 * model.width_MeV &&
+                                   (model.model == ExcitationModel::Geometrical || model.model == ExcitationModel::Parametrised);
+            if (cutAtZero) continue;    // a Gaussian that begins at 0 is shifted
+            EXPECT_NEAR(mean / model.mean_MeV, 1, 0.01);
+            EXPECT_NEAR(std::sqrt(square - mean * mean) / model.width_MeV, 1, 0.02);
+        }
+    }
+    // a hole is on average a third of the well deep: Gaimard and Schmidt, Nucl. Phys. A531 (1991) 709
+    EXPECT_NEAR(ExcitationEnergyGaimard(geometry, 198).mean_MeV, 10 * 40 / 3., 1e-9);
+}
+
+TEST_F(BeamOnTarget, PrefragmentLiesBetweenFragmentAndBeam)
+{
+    for (int method : {0, 1})
+        for (const auto& [Z, N] : {std::pair{16, 26}, {14, 16}, {20, 26}, {19, 28}, {10, 12}}) {
+            const PrefragmentSearch search = PrefragmentExcitationDistributions(AbrasionGeometry(), Celement(Z, N), method);
+            EXPECT_GE(search.finalMass, Z + N) << method << ", Z " << Z;
+            EXPECT_LE(search.finalMass, 48) << method << ", Z " << Z;
+            EXPECT_LE(search.correctedProbability, search.probability);
+        }
+    const PrefragmentSearch beam = PrefragmentExcitationDistributions(AbrasionGeometry(), Celement(20, 28));
+    EXPECT_EQ(beam.finalMass, 48);
+}
+
+TEST_F(BeamOnTarget, GeometryFollowsBeamAndTarget)
+{
+    const double before = AbrasionGeometry().GetMaxImpactParameter();
+    SetBeam(92, 146, 1000);
+    EXPECT_GT(AbrasionGeometry().GetMaxImpactParameter(), before * 1.3);
+    Settings().evaporation.geomAACorrection = 0;
+    EXPECT_NEAR(AbrasionGeometry().GetMaxImpactParameter(), SharpRadius(238) + SharpRadius(9), 1e-6);
+    EXPECT_EQ(AbrasionGeometry().GetProjectileA(), 238);
+}

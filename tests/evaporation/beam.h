@@ -1,0 +1,33 @@
+#pragma once
+
+#include "nucdata/compound.h"
+#include "nucdata/proj.h"
+#include "nucdata/targetmaterial.h"
+#include "platform/options.h"
+
+#include <gtest/gtest.h>
+
+// A beam on a target for each test; default settings before and after it.
+class BeamOnTarget : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        Settings() = {};
+        ConnectTargetMaterial(+[]() -> const Compound& { return target; });
+        SetBeam(20, 28, 140);
+        SetTarget(4, 9);
+    }
+    void TearDown() override
+    {
+        Settings() = {};
+        Projectile() = Cproj();
+    }
+
+    static void SetBeam(int Z, int N, double energy_MeVu) { Projectile() = Cproj(Z, N, Z, energy_MeVu, 1, IntensityUnit::pnA); }
+    static void SetTarget(int Z, int A, double thickness_mgcm2 = 100)
+    {
+        target = Compound(Z, thickness_mgcm2, ThicknessUnit::MgCm2);
+        target.SetIngredientMass(0, A);
+    }
+    static inline Compound target{4};
+};

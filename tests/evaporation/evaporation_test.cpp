@@ -1,0 +1,256 @@
+#include "beam.h"
+#include "evaporation/abrasionablation.h"
+#include "evaporation/compoundevaporation.h"
+#include "nucdata/fusioncompound.h"
+#include "platform/files.h"
+#include "platform/paths.h"
+#include "platform/user.h"
+
+#include <cmath>
+#include <filesystem>
+
+namespace {
+
+ManagementAbrationAblation Evaporate(int Z, int N, double energy_MeV, const EvaporationSettings& settings = Settings().evaporation)
+{
+    AblationTask task;
+    task.initial = Celement(Z, N);
+    task.lower_MeV = energy_MeV - 0.25;
+    task.upper_MeV = energy_MeV + 0.25;
+    return ManagementAbrationAblation(task, nullptr, settings);
+}
+
+ManagementAbrationAblation Fragment(int lastZ = 1, RunMonitor* monitor = nullptr)
+{
+    AblationTask task;
+    task.mode = AblationMode::Fragmentation;
+    task.initial = Projectile();
+    task.lastZ = lastZ;
+    return ManagementAbrationAblation(task, monitor);
+}
+
+}
+
+// Density of the neutron resonances of 239U, one every 20.3 eV (Capote et al., Nucl. Data Sheets 110 (2009) 3107): with a
+// spin cut-off of 5 that makes 2.5 million levels per MeV.
+TEST_F(BeamOnTarget, LevelDensityAtTheNeutronResonances)
+{
+    const double density = LevelDensity(Celement(92, 147), 4.81);
+    EXPECT_GT(density, 2.5e6 / 5);
+    EXPECT_LT(density, 2.5e6 * 5);
+}
+
+TEST_F(BeamOnTarget, TemperatureGrowsAndDensityIsContinuous)
+{
+    Settings().evaporation.modeManual = 1;
+    for (int mode = 0; mode < 3; mode++) {
+        Settings().evaporation.stateDensityMode = mode;
+        for (const auto& [Z, N] : {std::pair{20, 28}, {50, 82}, {82, 126}, {92, 146}}) {
+            const Celement nucleus(Z, N);
+            double density = LevelDensity(nucleus, 0.01), temperature = 0;
+            for (double E = 0.06; E < 150; E += 0.05) {
+                const double nextDensity = LevelDensity(nucleus, E), nextTemperature = NuclearTemperature(nucleus, E);
+                EXPECT_GE(nextDensity, density * 0.999) << "Z " << Z << ", " << E << " MeV, model " << mode;
+                EXPECT_LT(nextDensity, density * 1.5) << "Z " << Z << ", " << E << " MeV, model " << mode;
+                EXPECT_GE(nextTemperature, temperature * 0.995) << "Z " << Z << ", " << E << " MeV, model " << mode;
+                density = nextDensity;
+                temperature = nextTemperature;
+            }
+        }
+    }
+    EXPECT_EQ(NuclearTemperature(Celement(50, 82), 0), 0);
+}
+
+// What the collision makes ends as a residue, a fission or a break-up.
+TEST_F(BeamOnTarget, CascadeKeepsTheCrossSection)
+{
+    struct Case { const char* what; int Z, N, targetZ, targetA; };
+    const Case cases[] = {{"40Ar + 9Be", 18, 22, 4, 9}, {"48Ca + 181Ta", 20, 28, 73, 181}, {"238U + 9Be", 92, 146, 4, 9}, {"238U + 208Pb", 92, 146, 82, 208}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        SetBeam(c.Z, c.N, 500);
+        SetTarget(c.targetZ, c.targetA);
+        const ManagementAbrationAblation run = Fragment();
+        EXPECT_GT(run.GetTotalInitial(), 500);
+        EXPECT_NEAR((run.GetTotalResidue() + run.GetTotalFission() + run.GetTotalBreakup()) / run.GetTotalInitial(), 1, 1e-9);
+        double incoming = 0, residues = 0;
+        for (const AbraAbla& nucleus : run.GetResults()) {
+            EXPECT_NEAR(nucleus.incoming, nucleus.outgoing + nucleus.residue, 1e-9 * run.GetTotalInitial()) << nucleus.GetName();
+            double parts = 0;
+            for (double part : nucleus.residueFrom) parts += part;
+            EXPECT_NEAR(parts, nucleus.residue, 1e-9 * run.GetTotalInitial()) << nucleus.GetName();
+            incoming += nucleus.initial;
+            residues += run.GetCrossSection(nucleus.GetA(), nucleus.GetZ());
+        }
+        EXPECT_NEAR(incoming / run.GetTotalInitial(), 1, 1e-9);
+        EXPECT_NEAR(residues / run.GetTotalResidue(), 1, 1e-9);
+    }
+}
+
+// Each neutron costs its binding energy and about twice the temperature, so the number of steps is known to one.
+TEST_F(BeamOnTarget, NumberOfNeutronsFollowsFromTheEnergy)
+{
+    struct Case { const char* what; int Z, N; double energy_MeV; int likeliest; double share; };
+    const Case cases[] = {{"208Pb, 30 MeV: S3n is 22.2, S4n 28.9", 82, 126, 30, 3, 0.9},
+                          {"208Pb, 60 MeV: S6n is 44.8, S7n 53.6", 82, 126, 60, 6, 0.6},
+                          {"164Er, 60 MeV: S5n is 42.3, S6n 49.6", 68, 96, 60, 5, 0.5}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const ManagementAbrationAblation run = Evaporate(c.Z, c.N, c.energy_MeV);
+        EXPECT_GT(run.GetCrossSection(c.Z + c.N - c.likeliest, c.Z), c.share);
+    }
+}
+
+// Photofission of 238U at the dipole resonance: 20 to 25 percent of the first-chance decays (Caldwell et al., PRC 21 (1980)
+// 1215).
+TEST_F(BeamOnTarget, FissionCompetesWithNeutronsInUranium)
+{
+    const double share = Evaporate(92, 146, 10).GetFirstChanceFission();
+    EXPECT_GT(share, 0.13);
+    EXPECT_LT(share, 0.33);
+    EXPECT_LT(Evaporate(82, 126, 60).GetTotalFission(), 0.02) << "lead hardly fissions";
+}
+
+// Fragments of 48Ca on beryllium. With 27 MeV for each nucleon removed (Schmidt et al., PLB 300 (1993) 313) the model meets
+// the empirical cross sections of Suemmerer, PRC 86 (2012) 014601.
+TEST_F(BeamOnTarget, FragmentsOf48Ca)
+{
+    double (&sets)[4][3] = Settings().evaporation.excitation.sets;
+    sets[2][1] = 27;
+    sets[3][1] = 19;
+    const ManagementAbrationAblation run = Fragment();
+    const struct { const char* what; int A, Z; double crossSection_mb; } cases[] = {
+        {"40S", 40, 16, 0.505}, {"42S", 42, 16, 0.033}, {"30Si", 30, 14, 20}, {"46K", 46, 19, 14}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        EXPECT_GT(run.GetCrossSection(c.A, c.Z), c.crossSection_mb / 3);
+        EXPECT_LT(run.GetCrossSection(c.A, c.Z), c.crossSection_mb * 3);
+    }
+    EXPECT_EQ(run.GetCrossSection(49, 20), 0);
+    EXPECT_EQ(run.FindResult(21, 28), nullptr);
+}
+
+// Residues of cold fusion survive fission in one case of a million. Measured at the best energy: 254No 2 microbarn
+// (Oganessian et al., PRC 64 (2001) 054606), fermium from 40Ar around 10 nb (Nucl. Phys. A239 (1975) 353).
+TEST_F(BeamOnTarget, HeavyResiduesOfFusionWithLead)
+{
+    SetTarget(82, 208, 0.3);
+    const auto getLargest = [](int Z, int N, int neutrons) {
+        double largest_mb = 0;
+        for (double energy = 4.3; energy < 5.6; energy += 0.05) {
+            SetBeam(Z, N, energy);
+            const C_fusion_compound compound(Projectile(), target);
+            AblationTask task;
+            task.initial = compound;
+            task.crossSection_mb = compound.GetFusionCrossSection();
+            task.lower_MeV = compound.GetExcitationEnergy() - 1;
+            task.upper_MeV = compound.GetExcitationEnergy() + 1;
+            const ManagementAbrationAblation run(task);
+            largest_mb = std::max(largest_mb, run.GetCrossSection(compound.GetA() - neutrons, compound.GetZ()));
+        }
+        return largest_mb;
+    };
+    const double nobelium = getLargest(20, 28, 2), fermium = getLargest(18, 22, 3);
+    EXPECT_GT(nobelium, 2e-3 / 5);
+    EXPECT_LT(nobelium, 2e-3 * 5);
+    EXPECT_GT(fermium, 10e-6 / 5);
+    EXPECT_LT(fermium, 10e-6 * 5);
+}
+
+TEST_F(BeamOnTarget, EscLeavesNoHalfResult)
+{
+    struct Impatient : RunMonitor {
+        int questions = 0;
+        void Report(double, const std::string&) override {}
+        bool StopRequested() override { return ++questions == 3; }
+    } monitor;
+    const ManagementAbrationAblation run = Fragment(1, &monitor);
+    EXPECT_TRUE(run.WasStopped());
+    EXPECT_EQ(run.GetCount(), 0);
+    EXPECT_EQ(run.GetCrossSection(40, 18), 0);
+    EXPECT_EQ(run.GetTotalResidue(), 0);
+    EXPECT_EQ(monitor.questions, 3);
+}
+
+// The spectra of the kept nucleus belong to its cross sections.
+TEST_F(BeamOnTarget, SpectraOfTheKeptNucleus)
+{
+    AblationTask task;
+    task.mode = AblationMode::Fragmentation;
+    task.initial = Projectile();
+    task.kept = Celement(18, 24);
+    const ManagementAbrationAblation run(task);
+    ASSERT_NE(run.GetKept(), nullptr);
+    const AbraAbla& nucleus = *run.FindResult(18, 24);
+    const auto contents = [](const std::optional<distribution2>& curve) { return curve ? curve->Integral() : 0; };
+    EXPECT_NEAR(contents(run.GetKept()->initial) / nucleus.initial, 1, 0.05);
+    EXPECT_NEAR(contents(run.GetKept()->sumWithBreakup) / nucleus.incoming, 1, 0.05);
+    EXPECT_NEAR(contents(run.GetKept()->channel[DecayChannel::Neutron]) / nucleus.decay[DecayChannel::Neutron], 1, 0.05);
+    EXPECT_NEAR(contents(run.GetKept()->particle[DecayChannel::Proton]) / nucleus.decay[DecayChannel::Proton], 1, 0.1);
+    EXPECT_FALSE(run.GetKept()->parent[DecayChannel::TwoNeutrons].has_value()) << "a closed channel has no spectrum";
+}
+
+TEST_F(BeamOnTarget, InitialSetFromAFile)
+{
+    std::filesystem::create_directories(Paths().crossSectionDir);
+    const std::string path = AbsolutePath("own.csev", Paths().crossSectionDir);
+    WriteWholeFile(path, "! Z N CS dCS Shape ExLow ExHigh\n20\t28\t2.5\t0\tR0\t20.0\t24.0\r\n19,28,1.5,0,1,5,9\n\n-3 4 1 0 R0 1 2\n"
+                         "18 26 x 0 R0 1 2\n18 26 1 0 R7 1 2\n");
+    std::string problem;
+    const std::vector<ExcitedNucleus> nuclei = ReadInitialSet("own.csev", problem);
+    ASSERT_EQ(nuclei.size(), 2u);
+    EXPECT_EQ(nuclei[1].shape, WindowShape::Rectangle);
+    EXPECT_DOUBLE_EQ(nuclei[0].upper_MeV, 24);
+    for (const char* line : {"line 5", "line 6", "line 7"}) EXPECT_NE(problem.find(line), std::string::npos) << problem;
+
+    AblationTask task;
+    task.mode = AblationMode::InitialSet;
+    task.initialSetFile = "own.csev";
+    task.crossSectionFile = AbsolutePath("own.kcs", Paths().crossSectionDir);
+    task.fissionFile = "/no/such/directory/own.kfcs";
+    const ManagementAbrationAblation run(task);
+    EXPECT_NEAR(run.GetTotalInitial(), 4, 1e-9);
+    EXPECT_NEAR(run.GetTotalResidue(), 4, 1e-6);
+    EXPECT_NE(run.GetProblem().find("own.kfcs"), std::string::npos) << "a result that was not saved must be told";
+    EXPECT_TRUE(ReadWholeFile(task.crossSectionFile).has_value());
+
+    task.initialSetFile = "missing.csev";
+    EXPECT_NE(ManagementAbrationAblation(task).GetProblem().find("missing.csev"), std::string::npos);
+    std::filesystem::remove_all(Paths().userDir);
+}
+
+TEST_F(BeamOnTarget, CachedRunKnowsWhenItIsOutdated)
+{
+    AASettingsSnapshot snapshot;
+    snapshot.Store();
+    EXPECT_TRUE(snapshot.IsUnchanged());
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"beam", [] { SetBeam(20, 20, 140); }},
+        {"energy", [] { SetBeam(20, 28, 150); }},
+        {"target", [] { SetTarget(29, 63); }},
+        {"excitation", [] { Settings().evaporation.excitation.sets[2][1] = 27; }},
+        {"channel", [] { Settings().evaporation.channel[DecayChannel::Deuteron] = 1; }},
+        {"break-up", [] { Options().BreakupTemperature150 = 6; }},
+        {"barrier", [] { Options().FissionBarrierMode = 3; }},
+    };
+    for (const auto& [what, change] : changes) {
+        SetUp();
+        change();
+        EXPECT_FALSE(snapshot.IsUnchanged()) << what;
+    }
+}
+
+TEST_F(BeamOnTarget, CompoundNucleusAtThreeDepths)
+{
+    std::array<CompoundDecay, 3> rows;
+    rows[0].excitation_MeV = 70, rows[0].crossSection_mb = 500;
+    rows[1].excitation_MeV = 50, rows[1].crossSection_mb = 300;
+    rows[2].excitation_MeV = 0, rows[2].crossSection_mb = 0;    // the beam has stopped
+    distribution2 curve(0, 1, 2);
+    ASSERT_TRUE(RunCompoundEvaporationAtDepths(Celement(85, 124), rows, 2, 0, &curve));
+    EXPECT_NEAR(rows[0].sum_mb, 500, 1e-6);
+    EXPECT_NEAR(rows[1].sum_mb, 300, 1e-6);
+    EXPECT_EQ(rows[2].sum_mb, 0);
+    EXPECT_GT(rows[0].firstChanceFission_mb, 0);
+    EXPECT_GT(curve.GetXAt(2), curve.GetXAt(0));
+}

@@ -1,0 +1,218 @@
+#include "beam.h"
+#include "evaporation/abrasionfission.h"
+#include "evaporation/fissioncompare.h"
+#include "evaporation/fissioncs.h"
+#include "nucdata/fissionbarrier.h"
+#include "platform/novalue.h"
+#include "platform/user.h"
+
+#include <cmath>
+
+namespace {
+
+FissionCS MakeYields(int Z, int A, double excitation_MeV, double crossSection_mb = 1)
+{
+    FissionCS yields(Celement(Z, A - Z), Mechanism::CoulombFission);
+    yields.SetExcitationEnergy(excitation_MeV);
+    yields.SetCrossSection(crossSection_mb);
+    yields.ComputeZNYields();
+    return yields;
+}
+
+// Mean over all fragments before they evaporate.
+template <class Value>
+double GetMean(const FissionCS& yields, Value value)
+{
+    const FissionCSmatrix& excited = yields.GetExcitedYields();
+    double sum = 0, weights = 0;
+    for (int Z = 0; Z <= excited.GetMaxZ(); Z++)
+        for (int N = 0; N <= excited.GetMaxN(); N++) {
+            const double weight = excited.GetValue(Z, N);
+            if (weight <= 0) continue;
+            sum += weight * value(Z, N);
+            weights += weight;
+        }
+    return sum / weights;
+}
+
+}
+
+// Two fragments for every fission, and together they are the nucleus again.
+TEST_F(BeamOnTarget, FissionKeepsChargeAndMass)
+{
+    for (int oddEven : {0, 1})
+        for (const auto& [Z, A] : {std::pair{92, 238}, {93, 237}, {82, 200}, {104, 256}})
+            for (double E : {6., 15., 60., 200.}) {
+                SCOPED_TRACE("Z " + std::to_string(Z) + ", E " + std::to_string(E));
+                Options().OddEvenCorrections = oddEven;
+                FissionCS yields = MakeYields(Z, A, E, 250);
+                EXPECT_NEAR(yields.GetExcitedYields().GetSum(), 500, 0.01);    // without negligible ones
+                EXPECT_NEAR(2 * GetMean(yields, [](int z, int) { return z; }), Z, 0.002);
+                EXPECT_NEAR(2 * GetMean(yields, [](int, int n) { return n; }), A - Z, 0.002);
+
+                // what evaporates is missing in the final fragments
+                double final = 0, nucleons = 0, emitted = 0;
+                for (int z = 1; z < Z; z++)
+                    for (int n = 0; n < A - Z; n++) {
+                        final += yields.GetYield(z, n);
+                        nucleons += yields.GetYield(z, n) * (z + n);
+                        emitted += yields.GetYield(z, n) * yields.GetNucleonsIn().GetValue(z, n);
+                    }
+                EXPECT_NEAR(final, 500, 0.01);
+                EXPECT_NEAR((nucleons + emitted) / 250, A, 0.01);
+                const double out = 2 * GetMean(yields, [&](int z, int n) { return yields.GetNucleonsOut().GetValue(z, n); });
+                EXPECT_NEAR(out, emitted / 250, 0.02 * out + 0.05);
+            }
+}
+
+// Neutrons of both fragments and the mean mass of the heavy one: Wagemans, The Nuclear Fission Process (1991). Too many
+// neutrons would take the most exotic isotopes away.
+TEST_F(BeamOnTarget, WellKnownFissions)
+{
+    struct Case { const char* what; int Z, A; double excitation_MeV, neutrons, heavyMass; };
+    const Case cases[] = {{"235U + thermal neutron", 92, 236, 6.54, 2.42, 138.9},
+                          {"239Pu + thermal neutron", 94, 240, 6.53, 2.88, 139.5},
+                          {"252Cf, spontaneous", 98, 252, 0, 3.76, 143.5}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const FissionCS yields = MakeYields(c.Z, c.A, c.excitation_MeV);
+        EXPECT_NEAR(2 * GetMean(yields, [&](int z, int n) { return yields.GetNeutronsOut().GetValue(z, n); }), c.neutrons, 0.6);
+        double mass = 0, weight = 0;
+        for (int z = 1; z < c.Z; z++)
+            for (int n = 1; n < c.A - c.Z; n++)
+                if (2 * (z + n) > c.A) {
+                    mass += yields.GetExcitedYields().GetValue(z, n) * (z + n);
+                    weight += yields.GetExcitedYields().GetValue(z, n);
+                }
+        EXPECT_NEAR(mass / weight, c.heavyMass, 2.5);
+    }
+}
+
+TEST_F(BeamOnTarget, HotNucleiSplitInTheMiddle)
+{
+    const auto getValley = [](double aboveBarrier_MeV) {
+        const FissionCS yields = MakeYields(92, 238, FissionBarrier(238, 92) + aboveBarrier_MeV);
+        double middle = 0, heavy = 0;
+        for (int z = 1; z < 92; z++) {
+            middle += yields.GetExcitedYields().GetValue(z, 119 - z);
+            heavy += yields.GetExcitedYields().GetValue(z, 138 - z);
+        }
+        return middle / heavy;
+    };
+    EXPECT_LT(getValley(2), 0.1);
+    EXPECT_GT(getValley(60), 1.5);
+}
+
+TEST_F(BeamOnTarget, EvenChargesAreMoreFrequentInColdFission)
+{
+    const auto getEvenShare = [](double excitation_MeV) {
+        FissionCS yields = MakeYields(92, 236, excitation_MeV);
+        return GetMean(yields, [](int z, int) { return z % 2 == 0 ? 1 : -1; });
+    };
+    EXPECT_NEAR(getEvenShare(6.54), 0.237, 0.09);    // Wagemans, The Nuclear Fission Process (1991)
+    EXPECT_LT(getEvenShare(30), 0.03);
+    Options().OddEvenCorrections = 0;
+    EXPECT_NEAR(getEvenShare(6.54), 0, 0.05);
+}
+
+TEST_F(BeamOnTarget, EscLeavesNoYields)
+{
+    struct Impatient : RunMonitor {
+        void Report(double, const std::string&) override {}
+        bool StopRequested() override { return true; }
+    } monitor;
+    SetBeam(92, 146, 1000);
+    FissionCS yields(Projectile(), Mechanism::CoulombFission);
+    EXPECT_FALSE(yields.ComputeZNYields(2, 200, &monitor));
+    CachedFission& model = FissionYieldModels(Mechanism::CoulombFission);
+    EXPECT_FALSE(BuildCoulombFissionCS(model, 0, 0, &monitor));
+    EXPECT_EQ(model.yields, nullptr);
+    EXPECT_EQ(FissionCrossSectionCoulomb(132, 50, false, &monitor), NoValue);
+    AF_FissileRegion& regions = AbrasionFissionRegions();
+    EXPECT_FALSE(RunAbrasionFission(regions, &monitor));
+    for (const auto& hint : regions.hints) EXPECT_FALSE(hint.has_value());
+}
+
+TEST_F(BeamOnTarget, KeptYieldsFollowTheSettings)
+{
+    SetBeam(92, 146, 1000);
+    SetTarget(82, 208, 500);
+    Options().mechanism = Mechanism::CoulombFission;
+    FissionCompare compare;
+    compare.Store();
+    const struct { const char* what; bool same; std::function<void()> change; } cases[] = {
+        {"5 percent more energy", true, [] { SetBeam(92, 146, 1050); }},
+        {"20 percent more energy", false, [] { SetBeam(92, 146, 1200); }},
+        {"10 percent more target", true, [] { SetTarget(82, 208, 550); }},
+        {"twice the target", false, [] { SetTarget(82, 208, 1000); }},
+        {"other target", false, [] { SetTarget(4, 9, 500); }},
+        {"manual energy that is not used", true, [] { Options().FisEXmanually = 40; }},
+        {"shell", false, [] { Options().shellSet[0].N = 82; }},
+        {"evaporation off", false, [] { Options().PostScissionEvaporation = 0; }},
+        {"barrier", false, [] { Options().FissionBarrierFactor = 1.1; }},
+    };
+    for (const auto& c : cases) {
+        Settings() = {};
+        Options().mechanism = Mechanism::CoulombFission;
+        SetBeam(92, 146, 1000);
+        SetTarget(82, 208, 500);
+        c.change();
+        EXPECT_EQ(compare.IsUpToDate(), c.same) << c.what;
+    }
+    compare.SetRecalcFlag(false);
+    EXPECT_TRUE(compare.IsUpToDate());
+}
+
+TEST_F(BeamOnTarget, AbrasionFissionRegions)
+{
+    SetBeam(92, 146, 1000);
+    SetTarget(82, 208);
+    AF_FissileRegion regions;
+    regions.SetDefaults();
+    EXPECT_TRUE(regions.nuclei[AF_FissileRegion::Middle].Is(232, 88));
+    EXPECT_TRUE(regions.AnyNucleusFlagged());
+    ASSERT_TRUE(RunAbrasionFission(regions));
+
+    // hotter regions have lost more nucleons
+    for (int i = 0; i < 2; i++) {
+        EXPECT_GT(regions.hints[i]->GetA(), regions.hints[i + 1]->GetA());
+        EXPECT_LT(regions.hints[i]->excitation_MeV, regions.hints[i + 1]->excitation_MeV);
+    }
+    EXPECT_LT(regions.hints[AF_FissileRegion::Low]->excitation_MeV, Options().BoundaryLow);
+    EXPECT_GT(regions.hints[AF_FissileRegion::High]->excitation_MeV, Options().BoundaryHigh);
+
+    const AF_FissileNucleus low = *regions.hints[AF_FissileRegion::Low], field = *regions.hints[AF_FissileRegion::Electromagnetic];
+    for (int i = 0; i < 3; i++) regions.TakeResultsFrom(i);
+    EXPECT_FALSE(regions.AnyNucleusFlagged());
+    EXPECT_NEAR(regions.nuclei[0].crossSection_mb, low.crossSection_mb + field.crossSection_mb, 1e-9);
+    EXPECT_GT(regions.nuclei[0].excitation_MeV, std::min(low.excitation_MeV, field.excitation_MeV));
+    EXPECT_LT(regions.nuclei[0].excitation_MeV, std::max(low.excitation_MeV, field.excitation_MeV));
+
+    // 300 mb at 20 MeV and 100 mb at 12 MeV make 400 mb at 18 MeV
+    regions.hints[0]->SetParameters(low, 300, 20, 5);
+    regions.hints[3]->SetParameters(field, 100, 12, 5);
+    regions.TakeResultsFrom(0);
+    EXPECT_NEAR(regions.nuclei[0].excitation_MeV, 18, 1e-9);
+    EXPECT_TRUE(regions.nuclei[0].IsSameNucleus(low));
+}
+
+TEST_F(BeamOnTarget, RegionsStartAgainWithAnotherBeam)
+{
+    SetBeam(92, 146, 1000);
+    AF_FissileRegion regions;
+    regions.SetDefaults();
+    regions.nuclei[1].SetParameters(Celement(89, 137), 900, 80, 6);
+    SetBeam(92, 146, 950);
+    EXPECT_TRUE(regions.CheckBeamState(true)) << "10 percent do not matter";
+    SetBeam(82, 126, 1000);
+    EXPECT_FALSE(regions.CheckBeamState(true));
+    EXPECT_TRUE(regions.nuclei[1].Is(202, 78));
+    EXPECT_TRUE(regions.CheckBeamState(true));
+
+    Options().mechanism = Mechanism::Fragmentation;
+    regions.RestorePrevious(Options());
+    EXPECT_TRUE(regions.nuclei[1].Is(226, 89));
+    EXPECT_EQ(Options().mechanism, Mechanism::AbrasionFissionLow);
+    EXPECT_FALSE(regions.AnyNucleusFlagged());
+    EXPECT_EQ(regions.beam.beam.GetZ(), 92);
+}

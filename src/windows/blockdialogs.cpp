@@ -1,0 +1,57 @@
+#include "windows/blockdialogs.h"
+
+#include "beamline/block_drift.h"
+#include "platform/options.h"
+#include "windows/accdlg.h"
+
+#include <array>
+#include <utility>
+
+BlockDialog& BlockDialogOf(BlockKind kind)
+{
+    static std::array<BlockDialog, BlockKindCount> dialogs;
+    return dialogs[int(kind)];
+}
+
+bool& MaterialDialogAccepted()
+{
+    static bool accepted = false;
+    return accepted;
+}
+
+static bool RunDialog(Host host, BLOCK& block)
+{
+    const BlockKind kind = block.GetKind();
+    if (kind != BlockKind::Target && kind != BlockKind::Stripper) {
+        const BlockDialog& dialog = BlockDialogOf(kind);
+        return dialog && dialog(host, block);
+    }
+    MaterialDialogAccepted() = false;
+    host.commands.Run(kind == BlockKind::Target ? 18843 : 18844);
+    return std::exchange(MaterialDialogAccepted(), false);
+}
+
+bool EditBlock(Host host, BLOCK& block)
+{
+    if (!RunDialog(host, block)) return false;
+    host.commands.Run(RefreshSetup);
+    host.commands.Post(RedrawViews);
+    return true;
+}
+
+bool EditSlits(Host host, BLOCK& block)
+{
+    if (TAccDlg(host, block).exec() != QDialog::Accepted) return false;
+    host.commands.Run(RefreshSetup);
+    host.commands.Post(RedrawViews);
+    return true;
+}
+
+const char* BlockIcon(const BLOCK& block)
+{
+    static constexpr const char* icons[BlockKindCount] = {
+        "target", "stripper", "wedge", "material", "faradaycup", "dipole", "wien", "drift", "rotation",
+        "shift", "electricdipole", "gasfilled", "dipole", "rf", "rf", "solenoid", "delay", "fit"};
+    if (block.IsEmptyDrift()) return "slits";
+    return icons[int(block.GetKind())];
+}

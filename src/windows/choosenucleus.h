@@ -1,0 +1,15 @@
+#pragma once
+
+#include "ui/commands.h"
+
+#include <string>
+
+class Dialog;
+
+// Dialogs that ask for one nucleus and leave it in CurrentNucleus(). False: cancelled.
+bool ChooseNucleusCNSDialog(Host host, const std::string& title);    // the nucleus alone
+bool ChooseNucleusDialog(Host host, const std::string& title);       // with its charge states
+
+// Lets the user point at a nucleus on the chart, which becomes the current one. Open dialogs step aside meanwhile.
+// False: cancelled.
+bool PickNucleusOnChart(Commands& commands);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ui/commands.h"
+
+#include <QWidget>
+#include <memory>
+
+class TIsoTable;
+class TNavigation;
+class TScheme;
+class TShowSetup;
+class TSpeedBallWindow;
+
+// What fills the main window: the summary of the set-up on the left, the chart of nuclides on the right, and along the
+// top edge of the chart the windows that the user has switched on.
+//
+//     auto* panes = new MainPanes(host);      // in the layout of the main window
+//     BindWindowCommands(host, *panes);       // the refreshes of views, the chart, databases and pictures
+class MainPanes : public QWidget {
+public:
+    explicit MainPanes(Host host);
+
+    void ShowSetup();        // beam, reaction or blocks changed: every view shows what is there now
+    void PlaceWindows();     // creates, removes and places the windows over the chart as the settings say
+
+    TShowSetup& GetSetup() { return *setup; }
+    TIsoTable& GetChart() { return *chart; }
+    TScheme* GetScheme() { return scheme; }              // null while they are switched off
+    TNavigation* GetOverviewMap() { return map; }
+    TSpeedBallWindow* GetAnimation() { return balls; }
+
+private:
+    void resizeEvent(QResizeEvent*) override;
+
+    Host host;
+    TShowSetup* setup;
+    TIsoTable* chart;
+    TScheme* scheme = nullptr;
+    TNavigation* map = nullptr;
+    TSpeedBallWindow* balls = nullptr;
+};
+
+void BindWindowCommands(Host host, MainPanes& panes);

@@ -259,7 +259,7 @@ double BLOCK::CarryMomentum(const Creglage& ion, const BLOCK* reference, double 
     bool downstream = false;
     double momentum = 0;
     if (reference) momentum = reference->CalcEnergyAt(ion, energy_MeVu);
-    else if (const BLOCK* later = searchDownstream ? FindTunedDownstream(const_cast<BLOCK*>(this)) : nullptr) {
+    else if (const BLOCK* later = searchDownstream ? FindTunedDownstream(this) : nullptr) {
         reference = later;
         downstream = true;
         momentum = later->CalcEnergyAt(ion, energy_MeVu);

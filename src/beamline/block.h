@@ -262,24 +262,24 @@ void SwapBlocks(BLOCK* a, BLOCK* b);
 // ---- finding blocks. Walks pass over disabled blocks. With stopAtCup they end at the first Faraday cup.
 BLOCK* FindBlockOfKind(BlockKind kind, int n);    // n from 1, enabled or not
 BLOCK* FindEnabledBlockOfKind(BlockKind kind, int n);
-BLOCK* FindBlockOfKindFrom(BLOCK* block, BlockKind kind, bool stopAtCup = false);    // the block itself or a later one
+BLOCK* FindBlockOfKindFrom(const BLOCK* block, BlockKind kind, bool stopAtCup = false);    // the block itself or a later one
 BLOCK* FindBlockByLabel(const std::string& label);    // "D2"; null when there is none
 int CountBlocks();
 int CountEnabledBlocks();
 BLOCK* EarlierOfTwoBlocks(const BLOCK* a, const BLOCK* b);
-BLOCK* LaterOfTwoBlocks(BLOCK* a, BLOCK* b);    // the other one when one is null
+BLOCK* LaterOfTwoBlocks(const BLOCK* a, const BLOCK* b);    // the other one when one is null
 bool IsInBlockList(const void* block, bool stopAtCup = false);
 bool HasSolenoid(bool stopAtCup = false);
 
 // The block itself or the nearest one before or behind it; null also for null.
-BLOCK_Optic* FindTunedUpstream(BLOCK* block);
-BLOCK_Optic* FindOpticalUpstream(BLOCK* block);
-BLOCK_Optic* FindTunedDownstream(BLOCK* block, bool stopAtCup = false);
-BLOCK_Optic* FindOpticalDownstream(BLOCK* block, bool stopAtCup = false);
-bool AnyTunedUpstream(BLOCK* block);
-bool AnyOpticalUpstream(BLOCK* block);
-bool AnyTunedDownstream(BLOCK* block, bool stopAtCup = false);
-bool AnyOpticalDownstream(BLOCK* block, bool stopAtCup = false);
+BLOCK_Optic* FindTunedUpstream(const BLOCK* block);
+BLOCK_Optic* FindOpticalUpstream(const BLOCK* block);
+BLOCK_Optic* FindTunedDownstream(const BLOCK* block, bool stopAtCup = false);
+BLOCK_Optic* FindOpticalDownstream(const BLOCK* block, bool stopAtCup = false);
+bool AnyTunedUpstream(const BLOCK* block);
+bool AnyOpticalUpstream(const BLOCK* block);
+bool AnyTunedDownstream(const BLOCK* block, bool stopAtCup = false);
+bool AnyOpticalDownstream(const BLOCK* block, bool stopAtCup = false);
 BLOCK_Optic* FindFirstTuned(bool stopAtCup = false);
 BLOCK_Optic* FindSecondTuned(bool stopAtCup = false);
 double GetFirstTunedSetting();     // rigidity of the first tuned block before a cup, Tm; 0 without one

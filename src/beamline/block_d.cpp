@@ -4,7 +4,6 @@
 #include "beamline/transfermatrix.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/reglage.h"
-#include "platform/options.h"
 
 #include <algorithm>
 #include <cmath>
@@ -33,18 +32,13 @@ void BLOCK_D::SetCalculatedMatrix(ElementMode mode)
 
 double BLOCK_D::CalcEnergyAt(const Creglage& ion, double, bool) const
 {
-    return MomentumFromBrho(brho_Tm, GetSelectedCharge(ion));
-}
-
-double BLOCK_D::GetSelectedCharge(const Creglage& ion) const
-{
-    return Options().chargeStatesOn ? AtSectionCharge(ion).GetQReal() : ion.GetZReal();
+    return MomentumFromBrho(brho_Tm, AtSectionCharge(ion).GetQReal());
 }
 
 double BLOCK_D::GetSelectedBeta(const Creglage& ion) const
 {
-    const double charge = GetSelectedCharge(ion);
-    return BetaFromBrho(brho_Tm, ion.GetIonMass(int(charge)), charge);
+    const Celement charged = AtSectionCharge(ion);
+    return BetaFromBrho(brho_Tm, charged.GetIonMassAtOwnQ(), charged.GetQReal());
 }
 
 void BLOCK_D::SetEnergy(double momentum)

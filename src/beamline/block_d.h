@@ -42,7 +42,6 @@ protected:
     explicit BLOCK_D(BlockKind kind);
 
     double brho_Tm = 2;
-    double GetSelectedCharge(const Creglage& ion) const;
 
 private:
     double field_T = 1;

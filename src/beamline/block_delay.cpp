@@ -1,10 +1,6 @@
 #include "beamline/block_delay.h"
 
 #include "beamline/numberlist.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-
-#include <sstream>
 
 BLOCK_Delay::BLOCK_Delay() : BLOCK_Optic(BlockKind::Delay) { SetSlitsInUse(false, false); }
 
@@ -52,22 +48,17 @@ int EfficiensyRegionFile::SetFileName(const std::string& name, bool read)
 
 int EfficiensyRegionFile::Read()
 {
-    const std::string path = AbsolutePath(fileName, Paths().userDir + "calibrations");
-    const std::optional<std::string> text = ReadTextFile(path);
-    if (!text) {
-        error = path + ": cannot be opened";
+    NumberFile file;
+    if (!file.Open(fileName)) {
+        error = fileName + " cannot be opened";
         return -1;
     }
-    std::istringstream in(*text);
-    std::string line;
-    int lineNumber = 1;
     const auto damaged = [&](int code, const std::string& what) {
-        error = Format("%s, line %d: ", ExtractFileName(path, true).c_str(), lineNumber) + what;
+        error = file.Complain(what);
         return code;
     };
-    std::getline(in, line);
     double head[3] = {};
-    const int count = ScanNumbers(line, head, 3);
+    const int count = file.Next(head, 3);
     if (count < 1) return damaged(-2, "the number of points is missing");
     if (count < 2) return damaged(-3, "the flag for logarithmic rates is missing");
     if (!(head[0] >= 2 && head[0] <= 1e6)) return damaged(-4, "at least two points are needed");
@@ -75,10 +66,10 @@ int EfficiensyRegionFile::Read()
     const int n = int(head[0]);
     distribution2 read(0, 1, n - 1, "pps", "efficiency");
     for (int i = 0; i < n; ++i) {
-        ++lineNumber;
-        if (!std::getline(in, line)) return damaged(-5, Format("the file ends after %d of %d points", i, n));
         double point[2];
-        if (ScanNumbers(line, point, 2) < 2) return damaged(-6, "a rate and an efficiency are expected");
+        const int numbers = file.Next(point, 2);
+        if (numbers < 0) return damaged(-5, Format("the file ends after %d of %d points", i, n));
+        if (numbers < 2) return damaged(-6, "a rate and an efficiency are expected");
         read.SetXY(i, point[0], point[1]);
     }
     read.UpdateLimits();

@@ -2,7 +2,9 @@
 
 #include "beamline/block_drift.h"
 #include "nucdata/kinematics.h"
+#include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "platform/options.h"
 
 #include <algorithm>
 #include <cmath>
@@ -165,8 +167,11 @@ void BLOCK_Optic::SetCosyFileName(const std::string& name) { cosyFile = name.sub
 
 Celement BLOCK_Optic::AtSectionCharge(const Creglage& ion) const
 {
+    // Without charge states all ions are fully stripped, or come from a source that gives them the charge of the beam.
     Celement charged = ion;
-    charged.SetQ(ion.GetCharge(std::max(chargeSection, 0)));
+    if (Options().chargeStatesOn) charged.SetQ(ion.GetCharge(std::max(chargeSection, 0)));
+    else if (Options().mechanism == Mechanism::Isol) charged.SetQ(std::clamp(Projectile().GetQ(), 1, ion.GetZ()));
+    else charged.SetQ(ion.GetZ());
     return charged;
 }
 

@@ -85,7 +85,7 @@ public:
     void SetZmQ(int value) { ZmQ = value; }
     void SaveChargeState() { savedZmQ = ZmQ; }
     void RestoreChargeState() { ZmQ = savedZmQ; }
-    Celement AtSectionCharge(const Creglage& ion) const;      // the ion with its charge in the section of the block
+    Celement AtSectionCharge(const Creglage& ion) const;      // the ion with its charge in this section
     virtual Celement SettingIon() const;                      // the setting fragment with the charge of the block
 
     // ---- setting. Momentum in MeV/c, rigidity in Tm, both of the setting fragment at the block.

@@ -198,21 +198,21 @@ namespace
 {
 // From the block itself on; an enabled Faraday cup ends the walk where asked.
 template <class Test>
-BLOCK* FindFrom(BLOCK* block, bool stopAtCup, Test test)
+BLOCK* FindFrom(const BLOCK* block, bool stopAtCup, Test test)
 {
-    for (BLOCK* b = block; b; b = b->GetNextEnabled()) {
+    for (const BLOCK* b = block; b; b = b->GetNextEnabled()) {
         if (stopAtCup && b->IsFaradayCup() && b->IsEnabled()) return nullptr;
-        if (test(b)) return b;
+        if (test(b)) return const_cast<BLOCK*>(b);    // the line is not constant, only the question is
     }
     return nullptr;
 }
 
 template <class Test>
-BLOCK* FindBackFrom(BLOCK* block, Test test)
+BLOCK* FindBackFrom(const BLOCK* block, Test test)
 {
-    BLOCK* b = block;
+    const BLOCK* b = block;
     while (b && !test(b)) b = b->GetPrevEnabled();
-    return b;
+    return const_cast<BLOCK*>(b);
 }
 
 constexpr auto IsTuned = [](const BLOCK* b) { return b->IsTuned(); };
@@ -220,7 +220,7 @@ constexpr auto IsOptical = [](const BLOCK* b) { return b->IsOptical(); };
 
 BLOCK_Optic* AsOptic(BLOCK* block) { return static_cast<BLOCK_Optic*>(block); }
 
-BLOCK* NextEnabled(BLOCK* block) { return block ? block->GetNextEnabled() : nullptr; }
+BLOCK* NextEnabled(const BLOCK* block) { return block ? block->GetNextEnabled() : nullptr; }
 }    // namespace
 
 BLOCK* FindBlockOfKind(BlockKind kind, int n)
@@ -235,7 +235,7 @@ BLOCK* FindEnabledBlockOfKind(BlockKind kind, int n)
     return FindFrom(Blocks().First(), false, [&](const BLOCK* b) { return b->GetKind() == kind && --n == 0; });
 }
 
-BLOCK* FindBlockOfKindFrom(BLOCK* block, BlockKind kind, bool stopAtCup)
+BLOCK* FindBlockOfKindFrom(const BLOCK* block, BlockKind kind, bool stopAtCup)
 {
     return FindFrom(block, stopAtCup, [&](const BLOCK* b) { return b->GetKind() == kind; });
 }
@@ -266,9 +266,9 @@ BLOCK* EarlierOfTwoBlocks(const BLOCK* a, const BLOCK* b)
     return FindFrom(Blocks().First(), false, [&](const BLOCK* block) { return block == a || block == b; });
 }
 
-BLOCK* LaterOfTwoBlocks(BLOCK* a, BLOCK* b)
+BLOCK* LaterOfTwoBlocks(const BLOCK* a, const BLOCK* b)
 {
-    if (!a || !b) return a ? a : b;
+    if (!a || !b) return const_cast<BLOCK*>(a ? a : b);
     BLOCK* earlier = EarlierOfTwoBlocks(a, b);
     if (a == b || !earlier) return earlier;
     const BLOCK* later = earlier == a ? b : a;
@@ -282,17 +282,17 @@ bool IsInBlockList(const void* block, bool stopAtCup)
 
 bool HasSolenoid(bool stopAtCup) { return FindBlockOfKindFrom(Blocks().First(), BlockKind::Solenoid, stopAtCup); }
 
-BLOCK_Optic* FindTunedUpstream(BLOCK* block) { return AsOptic(FindBackFrom(block, IsTuned)); }
-BLOCK_Optic* FindOpticalUpstream(BLOCK* block) { return AsOptic(FindBackFrom(block, IsOptical)); }
-BLOCK_Optic* FindTunedDownstream(BLOCK* block, bool stopAtCup) { return AsOptic(FindFrom(block, stopAtCup, IsTuned)); }
-BLOCK_Optic* FindOpticalDownstream(BLOCK* block, bool stopAtCup)
+BLOCK_Optic* FindTunedUpstream(const BLOCK* block) { return AsOptic(FindBackFrom(block, IsTuned)); }
+BLOCK_Optic* FindOpticalUpstream(const BLOCK* block) { return AsOptic(FindBackFrom(block, IsOptical)); }
+BLOCK_Optic* FindTunedDownstream(const BLOCK* block, bool stopAtCup) { return AsOptic(FindFrom(block, stopAtCup, IsTuned)); }
+BLOCK_Optic* FindOpticalDownstream(const BLOCK* block, bool stopAtCup)
 {
     return AsOptic(FindFrom(block, stopAtCup, IsOptical));
 }
-bool AnyTunedUpstream(BLOCK* block) { return FindTunedUpstream(block); }
-bool AnyOpticalUpstream(BLOCK* block) { return FindOpticalUpstream(block); }
-bool AnyTunedDownstream(BLOCK* block, bool stopAtCup) { return FindTunedDownstream(block, stopAtCup); }
-bool AnyOpticalDownstream(BLOCK* block, bool stopAtCup) { return FindOpticalDownstream(block, stopAtCup); }
+bool AnyTunedUpstream(const BLOCK* block) { return FindTunedUpstream(block); }
+bool AnyOpticalUpstream(const BLOCK* block) { return FindOpticalUpstream(block); }
+bool AnyTunedDownstream(const BLOCK* block, bool stopAtCup) { return FindTunedDownstream(block, stopAtCup); }
+bool AnyOpticalDownstream(const BLOCK* block, bool stopAtCup) { return FindOpticalDownstream(block, stopAtCup); }
 
 BLOCK_Optic* FindFirstTuned(bool stopAtCup) { return FindTunedDownstream(Blocks().First(), stopAtCup); }
 

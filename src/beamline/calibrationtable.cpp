@@ -2,39 +2,30 @@
 
 #include "beamline/numberlist.h"
 #include "numerics/numericutilities.h"
-#include "platform/files.h"
-#include "platform/paths.h"
 
 #include <algorithm>
-#include <sstream>
 
 int CalibrationTable::Read(const std::string& fileName, std::string& error)
 {
-    const std::string path = AbsolutePath(fileName, Paths().userDir + "calibrations");
-    const std::optional<std::string> text = ReadTextFile(path);
-    if (!text) {
-        error = path + ": cannot be opened";
+    NumberFile file;
+    if (!file.Open(fileName)) {
+        error = fileName + " cannot be opened";
         return -1;
     }
-    std::istringstream in(*text);
-    std::string line;
-    int lineNumber = 1;
     const auto damaged = [&](const std::string& what) {
-        error = Format("%s, line %d: ", ExtractFileName(path, true).c_str(), lineNumber) + what;
+        error = file.Complain(what);
         return -2;
     };
     double size[2] = {};
-    std::getline(in, line);
-    if (ScanNumbers(line, size, 2) < 2 || size[0] < 2 || size[1] < 2 || size[0] > 100 || size[1] > 1e6)
+    if (file.Next(size, 2) < 2 || size[0] < 2 || size[1] < 2 || size[0] > 100 || size[1] > 1e6)
         return damaged("the numbers of columns and rows are expected, both at least 2");
 
     const int width = int(size[0]), height = int(size[1]);
     std::vector<std::vector<double>> read(width);
     std::vector<double> row(width);
     for (int i = 0; i < height; ++i) {
-        ++lineNumber;
-        if (!std::getline(in, line)) return damaged(Format("the file ends after %d of %d rows", i, height));
-        const int count = ScanNumbers(line, row.data(), width);
+        const int count = file.Next(row.data(), width);
+        if (count < 0) return damaged(Format("the file ends after %d of %d rows", i, height));
         if (count < width) return damaged(Format("%d numbers in place of %d", count, width));
         for (int j = 0; j < width; ++j) read[j].push_back(row[j]);
     }

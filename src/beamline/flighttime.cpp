@@ -66,7 +66,8 @@ double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const
     return first == a ? time_ns : -time_ns;
 }
 
-FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, BLOCK* from, BLOCK* to, bool forward)
+FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, const BLOCK* from, const BLOCK* to,
+                               bool forward)
 {
     double times[3];
     const double reduced = CalcFlightTimes(ion, ion, bunch, times, energy_MeVu, energy_MeVu, from, nullptr, to, forward);
@@ -74,7 +75,7 @@ FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeV
 }
 
 double CalcFlightTimes(const Creglage& ion1, const Creglage& ion2, int bunch, double out[3], double energy1_MeVu,
-                       double energy2_MeVu, BLOCK* from, BLOCK* switchAt, BLOCK* to, bool forward)
+                       double energy2_MeVu, const BLOCK* from, const BLOCK* switchAt, const BLOCK* to, bool forward)
 {
     Flight flight = forward ? Flight{&ion1, energy1_MeVu} : Flight{&ion2, energy2_MeVu};
     double atSwitch_ns = 0;

@@ -68,7 +68,7 @@ int GetMaxOpticsOrder()
     return order;
 }
 
-OPTICAL_MATRIX GetCumulativeMatrix(BLOCK* block)
+OPTICAL_MATRIX GetCumulativeMatrix(const BLOCK* block)
 {
     const BLOCK_Optic* optic = FindOpticalUpstream(block);
     return optic ? optic->cumulative : OPTICAL_MATRIX();

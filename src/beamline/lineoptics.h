@@ -27,7 +27,7 @@ void ConvertBlockUnits(OpticsUnits units);
 int GetMaxOpticsOrder();
 
 // First-order map of the line at the block; the unit matrix before the first optics.
-OPTICAL_MATRIX GetCumulativeMatrix(BLOCK* block);
+OPTICAL_MATRIX GetCumulativeMatrix(const BLOCK* block);
 
 // Effective lengths of all drifts. A field that reaches beyond its block needs standard drifts on both sides.
 struct DriftCheck {
@@ -49,8 +49,9 @@ struct FlightTime {
 };
 // From one block (included) to the entrance of another: with the energy at the first one, or, not forward, back from the
 // energy at the last one.
-FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, BLOCK* from, BLOCK* to,
+FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, const BLOCK* from, const BLOCK* to,
                                bool forward = true);
 // The ion becomes another one behind the block switchAt. out: the time before, after and in all.
 double CalcFlightTimes(const Creglage& ion1, const Creglage& ion2, int bunch, double out[3], double energy1_MeVu,
-                       double energy2_MeVu, BLOCK* from, BLOCK* switchAt, BLOCK* to, bool forward = true);
+                       double energy2_MeVu, const BLOCK* from, const BLOCK* switchAt, const BLOCK* to,
+                       bool forward = true);

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <cmath>
+#include <sstream>
 
 // The numbers at the start of a line, up to the first word or the end; returns how many there were.
 inline int ScanNumbers(const std::string& line, double* numbers, int most)
@@ -18,3 +19,17 @@ inline int ScanNumbers(const std::string& line, double* numbers, int most)
     }
     return count;
 }
+
+// A table in the folder "calibrations", read line by line.
+class NumberFile {
+public:
+    bool Open(const std::string& name);
+    // The numbers of the next line, what follows them is a comment; -1 at the end of the file.
+    int Next(double* numbers, int most);
+    std::string Complain(const std::string& what) const;    // with the file and the line
+
+private:
+    std::istringstream in;
+    std::string fileName;
+    int lineNumber = 0;
+};

@@ -208,7 +208,7 @@ private:
         double Mean() const { return std::abs(low.reduced + high.reduced) / 2; }
         double Spread() const { return std::abs(high.raw - low.raw) / 2; }
     };
-    Times GetTimes(BLOCK* from, BLOCK* to) const;
+    Times GetTimes(const BLOCK* from, const BLOCK* to) const;
 };
 
 bool Tracer::Start()
@@ -276,7 +276,7 @@ void Tracer::PassOptics(BLOCK_Optic* b)
     if (b->GetKind() == BlockKind::RFsepar || b->GetKind() == BlockKind::RFbuncher) PassRf(b);
 }
 
-Tracer::Times Tracer::GetTimes(BLOCK* from, BLOCK* to) const
+Tracer::Times Tracer::GetTimes(const BLOCK* from, const BLOCK* to) const
 {
     const auto time = [&](double energy, double primaryEnergy) -> FlightTime {
         const Creglage& ion = bundle.GetIon();
@@ -323,7 +323,7 @@ void Tracer::PassRf(BLOCK_Optic* b)
 void Tracer::MeasureTof(const BLOCK* b)
 {
     if (!request.tofStart) return;
-    const Times times = GetTimes(request.tofStart, const_cast<BLOCK*>(b));
+    const Times times = GetTimes(request.tofStart, b);
     if (!times.Defined()) return;
     const bool withRf = Settings().plots.acquisitionStart != 0;
     const auto timeResolution = [](const BLOCK* detector) {

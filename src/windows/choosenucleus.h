@@ -4,7 +4,7 @@
 
 #include <string>
 
-class Dialog;
+class TIsoTable;
 
 // Dialogs that ask for one nucleus and leave it in CurrentNucleus(). False: cancelled.
 bool ChooseNucleusCNSDialog(Host host, const std::string& title);    // the nucleus alone
@@ -13,3 +13,6 @@ bool ChooseNucleusDialog(Host host, const std::string& title);       // with its
 // Lets the user point at a nucleus on the chart, which becomes the current one. Open dialogs step aside meanwhile.
 // False: cancelled.
 bool PickNucleusOnChart(Commands& commands);
+
+// What the chart binds to the command PickOnChart.
+void AnswerPickOnChart(TIsoTable& chart);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "nucdata/element.h"
+#include "ui/commands.h"
+
+#include <QImage>
+#include <QWidget>
+#include <vector>
+
+// The whole chart of nuclides in small, a dot for each nucleus, over the chart itself. A click in it goes there; arrows
+// at its edges turn the chart by a page, and two labels go to the projectile and to the setting fragment.
+class TNavigation : public QWidget {
+public:
+    explicit TNavigation(Host host);
+
+    // Where the parts of the map lie in an area.
+    struct Places {
+        Places(QSize area, int labelHeight);
+        double scaleN = 2, scaleZ = 2;    // pixels per nucleon: 2, 1, 0.5, ...
+        QRect map;
+        QRect arrows[9];                  // 2 to 8 used, as commands 222 to 229 have them
+        QRect projectile, fragment;
+        QPoint PlaceOf(const Celement& nucleus) const;
+        Celement NucleusAt(QPoint place) const;
+    };
+
+private:
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
+    void timerEvent(QTimerEvent*) override;
+    void mousePressEvent(QMouseEvent*) override;
+    void mouseMoveEvent(QMouseEvent*) override;
+    void changeEvent(QEvent*) override;
+    void DrawMap();
+    int CommandAt(QPoint place) const;
+
+    Host host;
+    QImage map;
+    Places places;
+    Celement shown;
+};

@@ -12,15 +12,15 @@ static const char* const ComponentNames[DistrFourCount] = {"e4I",  "e4P",  "e4E"
 
 distrFour::distrFour(int count, int kind) : kind(kind), nucleus(std::make_unique<Celement>(14, -1)) { CreateComponents(count); }
 
+// The block is a wish of the owner of a set and no part of its content.
 distrFour::distrFour(const distrFour& other)
-    : block(other.block), components(other.components), kind(other.kind), pointCount(other.pointCount),
+    : components(other.components), kind(other.kind), pointCount(other.pointCount),
       argument(other.argument), regridded(other.regridded), nucleus(std::make_unique<Celement>(*other.nucleus))
 {
 }
 
 distrFour& distrFour::operator=(const distrFour& other)
 {
-    block = other.block;
     components = other.components;
     kind = other.kind;
     pointCount = other.pointCount;
@@ -128,8 +128,8 @@ double distrFour::GetWidth(int k) const
 
 void distrFour::CombineComponent1(bool clamp)
 {
+    const auto momentum = [mass = nucleus->GetIonMassAtOwnQ()](double E) { return MomentumFromEnergyMass(mass, E); };
     for (int i = 0; i <= pointCount; ++i) {
-        const auto momentum = [this](double E) { return MomentumFromEnergy(*nucleus, E); };
         double E = components[e4E].GetValueAt(i), P = momentum(E);
         if (clamp && (P < 0 || E < 0)) {
             components[e4E].SetBin(i, 0);
@@ -143,8 +143,8 @@ void distrFour::CombineComponent1(bool clamp)
 
 void distrFour::CombineComponent2(bool clamp)
 {
+    const auto energy = [mass = nucleus->GetIonMassAtOwnQ()](double P) { return EnergyFromMomentumMass(mass, P); };
     for (int i = 0; i <= pointCount; ++i) {
-        const auto energy = [this](double P) { return EnergyFromMomentum(*nucleus, P); };
         double P = components[e4P].GetValueAt(i), E = energy(P);
         if (clamp && (P < 0 || E < 0)) {
             components[e4P].SetBin(i, 0);

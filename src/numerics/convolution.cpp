@@ -11,7 +11,7 @@
 
 namespace {
 
-bool IsPowerOfTwo(int n) { return n >= 4 && (n & (n - 1)) == 0; }
+bool IsPowerOfTwo(int n) { return n >= 8 && (n & (n - 1)) == 0; }
 
 // Empty points beside populated ones get a third of their neighbour, from both sides.
 void FillTails(double* v, int count)
@@ -44,43 +44,6 @@ void SampleOntoGrid(const Samples& component, double lo, double step, int n, int
     }
     if (mode == 2) FillTails(v, n + 1);
     for (int i = 0; i <= n; i++) v[i] /= peak;
-}
-
-// The spectra of two real functions, transformed together as the real and the imaginary part of one, multiplied into
-// the product for the frequencies 0 to n/2.
-void MultiplySpectra(SplitComplex z, int n, bool both, bool first, SplitComplex product)
-{
-    for (int k = 0; k <= n / 2; k++) {
-        const int m = (n - k) & (n - 1);
-        double re = (z.re[k] + z.re[m]) / 2, im = (z.im[k] - z.im[m]) / 2;
-        if (both) {
-            const double otherRe = (z.im[k] + z.im[m]) / 2, otherIm = (z.re[m] - z.re[k]) / 2;
-            const double real = re * otherRe - im * otherIm;
-            im = re * otherIm + im * otherRe;
-            re = real;
-        }
-        if (!first) {
-            const double real = re * product.re[k] - im * product.im[k];
-            im = re * product.im[k] + im * product.re[k];
-            re = real;
-        }
-        product.re[k] = re;
-        product.im[k] = im;
-    }
-}
-
-// Values from the product of spectra, given for the frequencies 0 to n/2 with exponents of the sign -1. An even number
-// of centred factors has its centre at point 0.
-void InvertProduct(SplitComplex product, SplitComplex spare, int n, int factorCount, double* values)
-{
-    for (int k = 1; k < n / 2; k++) {
-        product.re[n - k] = product.re[k];
-        product.im[n - k] = -product.im[k];
-    }
-    const SplitComplex result = FourierSum(product, spare, n, Circle::Rounded);
-    const int shift = factorCount % 2 == 0 ? n / 2 : 0;
-    for (int i = 0; i < n; i++) values[i] = result.re[(i + shift) & (n - 1)] / n;
-    values[n] = 0;
 }
 
 // Sum of two quantities, both sampled on the same grid around 0.
@@ -135,9 +98,8 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
         Assign(*single);
         width = xmax - xmin;
     } else if (kept > 1) {
-        Scratch<6 * 1040> scratch(6 * (n + 1));
+        Scratch<6 * 1040> scratch(GridConvolution::MemorySize(n));
         double* const memory = scratch.Get();
-        const auto part = [&](int i) { return memory + i * (n + 1); };
         const double lo = -width / 2, gridStep = width / n;
         const auto centred = [&](distribution& d) {
             const double half = (d.xmax - d.xmin) / 2;
@@ -147,28 +109,23 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
         if (pairwise) {
             AddShifted(centred(*list[0]), centred(*list[1]), lo, gridStep, method, log, memory);
         } else if (IsPowerOfTwo(n)) {
-            const SplitComplex z{part(0), part(1)}, spare{part(2), part(3)}, product{part(4), part(5)};
-            int done = 0;
+            GridConvolution convolution(n, memory);
             for (int k = 0; k < count; k++) {
                 if (!takesPart(k)) continue;
-                const bool second = done % 2 != 0, last = done == kept - 1;
-                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, second ? z.im : z.re);
-                if (last && !second) std::fill_n(z.im, n, 0.0);
-                if (second || last) MultiplySpectra(FourierSum(z, spare, n, Circle::Exact), n, second, done < 2, product);
-                done++;
+                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, convolution.Next());
             }
-            for (int k = 0; k <= n / 2; k++) product.im[k] = -product.im[k];
-            InvertProduct(product, spare, n, kept, memory);
+            convolution.Finish(values.data());
         } else {
+            double* const next = memory + n + 1;
             bool first = true;
             for (int k = 0; k < count; k++) {
                 if (!takesPart(k)) continue;
-                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, part(first ? 0 : 1));
-                if (!first) SumOnGrid(part(0), part(1), n, part(0));
+                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, first ? memory : next);
+                if (!first) SumOnGrid(memory, next, n, memory);
                 first = false;
             }
         }
-        std::copy_n(memory, n + 1, values.begin());
+        if (pairwise || !IsPowerOfTwo(n)) std::copy_n(memory, n + 1, values.begin());
     }
     SetAxis(-width / 2, width / 2);
     ResetStatistics();
@@ -225,6 +182,6 @@ void distribution::InverseSpectrum(Complex* spectrum, int factorCount)
         m[k] = spectrum[k].real();
         m[n + k] = spectrum[k].imag();
     }
-    InvertProduct({m, m + n}, {m + 2 * n, m + 3 * n}, n, factorCount, values.data());
+    InvertSpectrum({m, m + n}, {m + 2 * n, m + 3 * n}, n, factorCount, values.data());
     ResetStatistics();
 }

@@ -12,7 +12,16 @@ namespace {
 constexpr double LeastSigma = 1e-6;
 
 double FloorSigma(double sigma) { return sigma > LeastSigma ? sigma : LeastSigma; }
-double Gauss(double distance, double sigma) { return std::exp(-distance * distance / (2 * sigma * sigma)); }
+
+// A Gaussian of height 1, with its one division done beforehand.
+class Gauss {
+public:
+    explicit Gauss(double sigma) : factor(-0.5 / (sigma * sigma)) {}
+    double operator()(double distance) const { return std::exp(factor * distance * distance); }
+
+private:
+    double factor;
+};
 
 // A range of no width gets one.
 struct Range {
@@ -29,8 +38,9 @@ void distribution::FillGauss(double lo, double hi, double centre, double width)
     if (std::abs(hi) < 1e-6) hi = 3e-6;
     SetAxis(centre + std::min(lo, hi), centre + std::max(lo, hi));
     minCache = 1e50;
+    const Gauss shape(width);
     for (int i = 0; i <= n; i++) {
-        values[i] = Gauss(GetBinX(i) - centre, width);
+        values[i] = shape(GetBinX(i) - centre);
         minCache = std::min(minCache, values[i]);
     }
     mean = centre;
@@ -51,12 +61,11 @@ void distribution::FillGaussRangeFrom(const GaussRange& range, bool clamp)
 void distribution::FillAsymGauss(double x1, double x2, double centre, double leftSigma, double rightSigma)
 {
     const Range range(x1, x2);
-    leftSigma = FloorSigma(leftSigma);
-    rightSigma = FloorSigma(rightSigma);
+    const Gauss left(FloorSigma(leftSigma)), right(FloorSigma(rightSigma));
     SetAxis(range.lo, range.hi);
     for (int i = 0; i <= n; i++) {
         const double d = GetBinX(i) - centre;
-        values[i] = Gauss(d, d > 0 ? rightSigma : leftSigma);
+        values[i] = d > 0 ? right(d) : left(d);
     }
     ResetStatistics();
 }
@@ -68,11 +77,12 @@ void distribution::FillAsymGaussNormalized(double lo, double hi, double centre, 
     rightSigma = FloorSigma(rightSigma);
     const double area = 0.5 / std::sqrt(2 * std::numbers::pi);
     const double leftHeight = normalize ? area / leftSigma : 1, rightHeight = normalize ? area / rightSigma : 1;
+    const Gauss left(leftSigma), right(rightSigma);
     SetAxis(centre + lo, centre + hi);
     for (int i = 0; i <= n; i++) {
         const double d = GetBinX(i) - centre;
-        values[i] = d > 0   ? rightHeight * Gauss(d, rightSigma)
-                    : d < 0 ? leftHeight * Gauss(d, leftSigma)
+        values[i] = d > 0   ? rightHeight * right(d)
+                    : d < 0 ? leftHeight * left(d)
                             : (leftHeight + rightHeight) / 2;
     }
     ResetStatistics();

@@ -1,5 +1,6 @@
 #include "numerics/fourier.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -37,79 +38,97 @@ struct Factors {
 
 constexpr int UsualLength = 4096;
 
-// One stage of the transform. The data are n / blocks rows of blocks columns; the rows j and j + half meet.
-template <class T, class LoadT, class StoreT>
-inline void Radix2(SplitComplex x, SplitComplex y, int half, int blocks, const Factors& f, int width, LoadT load,
-                   StoreT store)
+// The data are n / blocks rows of blocks columns. A stage joins the rows j and j + n / (2 blocks) and doubles the columns;
+// the functions below take two stages at once, which changes no sum but halves the way through memory.
+
+// Row r of the four that meet: at r times quarter rows from the first.
+struct Rows {
+    Pair r0, i0, r1, i1, r2, i2, r3, i3;
+
+    Rows(SplitComplex x, int at, int row)
+        : r0(Load(x.re + at)), i0(Load(x.im + at)), r1(Load(x.re + at + row)), i1(Load(x.im + at + row)),
+          r2(Load(x.re + at + 2 * row)), i2(Load(x.im + at + 2 * row)), r3(Load(x.re + at + 3 * row)),
+          i3(Load(x.im + at + 3 * row))
+    {
+    }
+};
+
+// From one column to four. The first factors are 1; two neighbouring rows are computed together.
+void FirstStages(SplitComplex x, SplitComplex y, int n, const Factors& f)
 {
-    for (int j = 0; j < half; j++) {
-        const double *ar = x.re + j * blocks, *ai = x.im + j * blocks;
-        const double *br = ar + half * blocks, *bi = ai + half * blocks;
-        double *yr = y.re + 2 * j * blocks, *yi = y.im + 2 * j * blocks;
-        for (int b = 0; b < blocks; b += width) {
-            const T wr = load(&f.re[blocks + b]), wi = load(&f.im[blocks + b]);
-            const T ur = load(ar + b), ui = load(ai + b), vr = load(br + b), vi = load(bi + b);
-            const T tr = wr * vr - wi * vi, ti = wr * vi + wi * vr;
-            store(yr + b, ur + tr);
-            store(yi + b, ui + ti);
-            store(yr + blocks + b, ur - tr);
-            store(yi + blocks + b, ui - ti);
+    const Pair wr = {f.re[3], f.re[3]}, wi = {f.im[3], f.im[3]};
+    const auto low = [](Pair a, Pair b) { return Pair{a[0], b[0]}; };
+    const auto high = [](Pair a, Pair b) { return Pair{a[1], b[1]}; };
+    const auto store = [&](double* out, Pair a, Pair b, Pair c, Pair d) {
+        Store(out, low(a, b));
+        Store(out + 2, low(c, d));
+        Store(out + 4, high(a, b));
+        Store(out + 6, high(c, d));
+    };
+    for (int j = 0; j < n / 4; j += 2) {
+        const Rows v(x, j, n / 4);
+        const Pair a0r = v.r0 + v.r2, a0i = v.i0 + v.i2, a2r = v.r0 - v.r2, a2i = v.i0 - v.i2;
+        const Pair a1r = v.r1 + v.r3, a1i = v.i1 + v.i3, a3r = v.r1 - v.r3, a3i = v.i1 - v.i3;
+        const Pair sr = wr * a3r - wi * a3i, si = wr * a3i + wi * a3r;
+        store(y.re + 4 * j, a0r + a1r, a2r + sr, a0r - a1r, a2r - sr);
+        store(y.im + 4 * j, a0i + a1i, a2i + si, a0i - a1i, a2i - si);
+    }
+}
+
+void TwoStages(SplitComplex x, SplitComplex y, int quarter, int blocks, const Factors& f)
+{
+    for (int b = 0; b < blocks; b += 2) {
+        const Pair w1r = Load(&f.re[blocks + b]), w1i = Load(&f.im[blocks + b]);
+        const Pair w2r = Load(&f.re[2 * blocks + b]), w2i = Load(&f.im[2 * blocks + b]);
+        const Pair w3r = Load(&f.re[3 * blocks + b]), w3i = Load(&f.im[3 * blocks + b]);
+        for (int j = 0; j < quarter; j++) {
+            const Rows v(x, j * blocks + b, quarter * blocks);
+            const Pair t2r = w1r * v.r2 - w1i * v.i2, t2i = w1r * v.i2 + w1i * v.r2;
+            const Pair t3r = w1r * v.r3 - w1i * v.i3, t3i = w1r * v.i3 + w1i * v.r3;
+            const Pair a0r = v.r0 + t2r, a0i = v.i0 + t2i, a2r = v.r0 - t2r, a2i = v.i0 - t2i;
+            const Pair a1r = v.r1 + t3r, a1i = v.i1 + t3i, a3r = v.r1 - t3r, a3i = v.i1 - t3i;
+            const Pair s1r = w2r * a1r - w2i * a1i, s1i = w2r * a1i + w2i * a1r;
+            const Pair s3r = w3r * a3r - w3i * a3i, s3i = w3r * a3i + w3i * a3r;
+            double *const yr = y.re + 4 * j * blocks + b, *const yi = y.im + 4 * j * blocks + b;
+            Store(yr, a0r + s1r);
+            Store(yi, a0i + s1i);
+            Store(yr + blocks, a2r + s3r);
+            Store(yi + blocks, a2i + s3i);
+            Store(yr + 2 * blocks, a0r - s1r);
+            Store(yi + 2 * blocks, a0i - s1i);
+            Store(yr + 3 * blocks, a2r - s3r);
+            Store(yi + 3 * blocks, a2i - s3i);
         }
     }
 }
 
-// Two stages at once: the same sums in the same order, with half the way through memory.
-template <class T, class LoadT, class StoreT>
-inline void Radix4(SplitComplex x, SplitComplex y, int quarter, int blocks, const Factors& f, int width, LoadT load,
-                   StoreT store)
+// The one stage that is left over where their number is odd.
+void LastStage(SplitComplex x, SplitComplex y, int n, const Factors& f)
 {
-    const int row = quarter * blocks;
-    for (int b = 0; b < blocks; b += width) {
-        const T w1r = load(&f.re[blocks + b]), w1i = load(&f.im[blocks + b]);
-        const T w2r = load(&f.re[2 * blocks + b]), w2i = load(&f.im[2 * blocks + b]);
-        const T w3r = load(&f.re[3 * blocks + b]), w3i = load(&f.im[3 * blocks + b]);
-        for (int j = 0; j < quarter; j++) {
-            const double *xr = x.re + j * blocks + b, *xi = x.im + j * blocks + b;
-            double *yr = y.re + 4 * j * blocks + b, *yi = y.im + 4 * j * blocks + b;
-            const T x0r = load(xr), x0i = load(xi), x1r = load(xr + row), x1i = load(xi + row);
-            const T x2r = load(xr + 2 * row), x2i = load(xi + 2 * row), x3r = load(xr + 3 * row),
-                    x3i = load(xi + 3 * row);
-            const T t2r = w1r * x2r - w1i * x2i, t2i = w1r * x2i + w1i * x2r;
-            const T t3r = w1r * x3r - w1i * x3i, t3i = w1r * x3i + w1i * x3r;
-            const T a0r = x0r + t2r, a0i = x0i + t2i, a2r = x0r - t2r, a2i = x0i - t2i;
-            const T a1r = x1r + t3r, a1i = x1i + t3i, a3r = x1r - t3r, a3i = x1i - t3i;
-            const T s1r = w2r * a1r - w2i * a1i, s1i = w2r * a1i + w2i * a1r;
-            const T s3r = w3r * a3r - w3i * a3i, s3i = w3r * a3i + w3i * a3r;
-            store(yr, a0r + s1r);
-            store(yi, a0i + s1i);
-            store(yr + blocks, a2r + s3r);
-            store(yi + blocks, a2i + s3i);
-            store(yr + 2 * blocks, a0r - s1r);
-            store(yi + 2 * blocks, a0i - s1i);
-            store(yr + 3 * blocks, a2r - s3r);
-            store(yi + 3 * blocks, a2i - s3i);
-        }
+    const int half = n / 2;
+    for (int b = 0; b < half; b += 2) {
+        const Pair wr = Load(&f.re[half + b]), wi = Load(&f.im[half + b]);
+        const Pair ur = Load(x.re + b), ui = Load(x.im + b), vr = Load(x.re + half + b), vi = Load(x.im + half + b);
+        const Pair tr = wr * vr - wi * vi, ti = wr * vi + wi * vr;
+        Store(y.re + b, ur + tr);
+        Store(y.im + b, ui + ti);
+        Store(y.re + half + b, ur - tr);
+        Store(y.im + half + b, ui - ti);
     }
 }
 
 SplitComplex Transform(SplitComplex x, SplitComplex y, int n, const Factors& f)
 {
-    const auto loadOne = [](const double* p) { return *p; };
-    const auto storeOne = [](double* p, double v) { *p = v; };
-    for (int blocks = 1; blocks < n;) {
-        const int rows = n / blocks;
-        if (rows == 2) {
-            blocks == 1 ? Radix2<double>(x, y, 1, blocks, f, 1, loadOne, storeOne)
-                        : Radix2<Pair>(x, y, 1, blocks, f, 2, Load, Store);
-            blocks *= 2;
-        } else {
-            blocks == 1 ? Radix4<double>(x, y, rows / 4, blocks, f, 1, loadOne, storeOne)
-                        : Radix4<Pair>(x, y, rows / 4, blocks, f, 2, Load, Store);
-            blocks *= 4;
-        }
+    FirstStages(x, y, n, f);
+    for (int blocks = 4; blocks < n; blocks *= 4) {
         std::swap(x, y);
+        if (2 * blocks == n) {
+            LastStage(x, y, n, f);
+        } else {
+            TwoStages(x, y, n / blocks / 4, blocks, f);
+        }
     }
-    return x;
+    return y;
 }
 
 }    // namespace
@@ -120,4 +139,58 @@ SplitComplex FourierSum(SplitComplex x, SplitComplex spare, int n, Circle circle
     static const Factors exact(UsualLength, Exact), rounded(UsualLength, Rounded);
     if (n > UsualLength) return Transform(x, spare, n, Factors(n, circle == Circle::Exact ? Exact : Rounded));
     return Transform(x, spare, n, circle == Circle::Exact ? exact : rounded);
+}
+
+void InvertSpectrum(SplitComplex spectrum, SplitComplex spare, int n, int factorCount, double* values)
+{
+    for (int k = 1; k < n / 2; k++) {
+        spectrum.re[n - k] = spectrum.re[k];
+        spectrum.im[n - k] = -spectrum.im[k];
+    }
+    const SplitComplex result = FourierSum(spectrum, spare, n, Circle::Rounded);
+    const int shift = factorCount % 2 == 0 ? n / 2 : 0;
+    const double scale = 1.0 / n;
+    for (int i = 0; i < n - shift; i++) values[i] = result.re[i + shift] * scale;
+    for (int i = 0; i < shift; i++) values[n - shift + i] = result.re[i] * scale;
+    values[n] = 0;
+}
+
+GridConvolution::GridConvolution(int points, double* memory)
+    : n(points), z{memory, memory + n + 1}, spare{z.im + n + 1, z.im + 2 * (n + 1)},
+      product{spare.im + n + 1, spare.im + 2 * (n + 1)}
+{
+}
+
+// Two real functions are transformed together, as the real and the imaginary part of one.
+double* GridConvolution::Next()
+{
+    if (count > 0 && count % 2 == 0) MultiplySpectra();
+    return count++ % 2 == 0 ? z.re : z.im;
+}
+
+void GridConvolution::MultiplySpectra()
+{
+    const bool both = count % 2 == 0, first = count <= 2;
+    if (!both) std::fill_n(z.im, n, 0.0);
+    const SplitComplex sum = FourierSum(z, spare, n, Circle::Exact);
+    for (int k = 0; k <= n / 2; k++) {
+        const int m = (n - k) & (n - 1);
+        // the sum has the other sign in its exponent
+        double re = (sum.re[k] + sum.re[m]) / 2, im = (sum.im[m] - sum.im[k]) / 2;
+        const auto multiply = [&](double otherRe, double otherIm) {
+            const double real = re * otherRe - im * otherIm;
+            im = re * otherIm + im * otherRe;
+            re = real;
+        };
+        if (both) multiply((sum.im[k] + sum.im[m]) / 2, (sum.re[k] - sum.re[m]) / 2);
+        if (!first) multiply(product.re[k], product.im[k]);
+        product.re[k] = re;
+        product.im[k] = im;
+    }
+}
+
+void GridConvolution::Finish(double* values)
+{
+    MultiplySpectra();
+    InvertSpectrum(product, spare, n, count, values);
 }

@@ -21,19 +21,16 @@ double BLOCK_ED::CalcErho() const { return 1000 * field_kVm * radius_m; }
 
 double BLOCK_ED::UpdateVoltage() const { return field_kVm * std::max(gap_m, 0.0001); }
 
-double BLOCK_ED::CalcSelectedMomentum(const Creglage& ion, double energy_MeVu, int plane, bool searchDownstream) const
+double BLOCK_ED::CalcSelectedMomentum(const Creglage& ion, double energy_MeVu, int plane) const
 {
-    if (plane != direction) {
-        const BLOCK* before = GetPrevEnabled();
-        return before ? before->CalcEnergyAt(ion, energy_MeVu, searchDownstream) : 0;
-    }
+    if (plane != direction) return CalcMomentumFromUpstream(ion, energy_MeVu);
     const Celement charged = AtSectionCharge(ion);
     return MomentumFromErho(CalcErho(), charged.GetIonMassAtOwnQ(), charged.GetQReal());
 }
 
-double BLOCK_ED::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool searchDownstream) const
+double BLOCK_ED::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
 {
-    return CalcSelectedMomentum(ion, energy_MeVu, direction, searchDownstream);
+    return CalcSelectedMomentum(ion, energy_MeVu, direction);
 }
 
 double BLOCK_ED::GetSelectedBeta(const Creglage& ion) const

@@ -21,7 +21,7 @@ public:
     double CalcErho() const;         // electric rigidity, J/C
     double UpdateVoltage() const;    // kV
     // Momentum (MeV/c) that the block selects in the plane; in the other plane that of the block before.
-    double CalcSelectedMomentum(const Creglage& ion, double energy_MeVu, int plane, bool searchDownstream = false) const;
+    double CalcSelectedMomentum(const Creglage& ion, double energy_MeVu, int plane) const;
     // In cm, mrad and %; fills the record too.
     void CalcMatrix(IdealMagnetParams& params, OPTICAL_MATRIX& own, OPTICAL_MATRIX& energy, SecondOrderMap& order2) const;
     void UpdateEnergyMatrix();

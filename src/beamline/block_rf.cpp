@@ -69,10 +69,9 @@ void BLOCK_Kicker::SetLength(double, bool)
     fieldLengthCoefficient = electrodeLength_m / std::max(length_m, 1e-10);
 }
 
-double BLOCK_Kicker::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool searchDownstream) const
+double BLOCK_Kicker::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
 {
-    const BLOCK* before = GetPrevEnabled();
-    return before ? before->CalcEnergyAt(ion, energy_MeVu, searchDownstream) : 0;
+    return CalcMomentumFromUpstream(ion, energy_MeVu);
 }
 
 double BLOCK_Kicker::CalcKick(const Creglage& ion, double energy_MeVu, double time_ns, double angle_mrad) const

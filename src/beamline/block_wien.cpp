@@ -63,12 +63,11 @@ void BLOCK_Wien::SetVelocity(double beta)
 
 // ---- setting
 
-double BLOCK_Wien::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool searchDownstream) const
+double BLOCK_Wien::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
 {
     const double beta = GetVelocity();
     if (beta > 0) return MomentumFromBeta(AtSectionCharge(ion), beta);
-    const BLOCK* before = GetPrevEnabled();
-    return before ? before->CalcEnergyAt(ion, energy_MeVu, searchDownstream) : 0;
+    return CalcMomentumFromUpstream(ion, energy_MeVu);
 }
 
 void BLOCK_Wien::SetEnergy(double momentum) { SetVelocity(BetaFromMomentum(SettingFragment(), momentum)); }

@@ -28,9 +28,11 @@ TEST_F(Flights, MomentumAtABlock)
     // and once it lies before, it is what counts
     SwapBlocks(&layer, &dipole);
     EXPECT_NEAR(layer.CalcEnergyAt(ion, 50), behind, 1e-6);
-    BLOCK* solenoid = CreateBlock(BlockKind::Solenoid);
-    BLOCK* last = CreateBlock(BlockKind::Drift);
-    EXPECT_NEAR(last->CalcEnergyAt(ion), solenoid->CalcEnergyAt(ion), 1e-9);
+    // Solenoids and RF separators select no momentum: the loss in the layer before them holds for what follows.
+    const double lost = MomentumFromEnergy(ion, GetEnergyAfterMaterial(ion, EnergyFromMomentum(ion, behind), layer.material));
+    SwapBlocks(drift, &layer);
+    for (BlockKind kind : {BlockKind::Solenoid, BlockKind::RFsepar, BlockKind::Drift})
+        EXPECT_NEAR(CreateBlock(kind)->CalcEnergyAt(ion), lost, 1e-6);
 }
 
 TEST_F(Flights, TimesAndTheRf)

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "app/frame.h"
+#include "app/recentfiles.h"
 #include "platform/paths.h"
 #include "ui/commands.h"
 #include "ui/desktop.h"
 
 #include <memory>
+
+class TMainWindow;
 
 // How the program starts, told by the extension of its file argument.
 StartMode GetStartMode(const std::string& file);
@@ -14,13 +17,18 @@ StartMode GetStartMode(const std::string& file);
 class TApp {
 public:
     TApp();
-    ~TApp();
     int Run();    // until the frame is closed
 
 private:
-    void InitMainWindow();
+    void OpenData();
+    void CreateWindows();
+    void Welcome();
+    bool MayClose();
+    [[noreturn]] void Leave(int code, const std::string& text, const std::string& caption);
 
     Commands commands;
     Desktop desktop;
+    TMyRecentFiles recent;
     std::unique_ptr<TFrame> frame;
+    TMainWindow* window = nullptr;    // belongs to the frame
 };

@@ -13,8 +13,7 @@ struct RunMonitor;
 // the chart as it fills, and ask before they stop.
 class TransmissionCommands {
 public:
-    // The corners of the last area belong to the experiment.
-    TransmissionCommands(User& user, Commands& commands, Celement& upperCorner, Celement& lowerCorner);
+    TransmissionCommands(User& user, Commands& commands) : user(user), commands(commands) {}
 
     // Lets the user choose the current nucleus; false: cancelled.
     std::function<bool(const std::string& title)> chooseNucleus;
@@ -44,7 +43,5 @@ private:
 
     User& user;
     Commands& commands;
-    Celement& upperCorner;
-    Celement& lowerCorner;
     Celement lowestReached;
 };

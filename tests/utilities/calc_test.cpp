@@ -1,4 +1,5 @@
 #include "utilities/calc.h"
+#include "utilities/unitsdlg.h"
 
 #include "drive.h"
 #include "scripteduser.h"
@@ -50,4 +51,34 @@ TEST(TCalc, KeyboardAndButtonsWorkAlike)
     SendKey(&dialog, Qt::Key_C, "c");
     SendKey(&dialog, Qt::Key_Return, "\r");
     EXPECT_EQ(dialog.Text(TCalc::Display), "0");
+}
+
+TEST(TUnitsDlg, EveryCellConvertsIntoTheOthers)
+{
+    using D = TUnitsDlg;
+    ScriptedUser user;
+    Commands commands;
+    D dialog({nullptr, user, commands});
+    const struct { const char* family; const char* from; const char* typed; const char* to; double expected; } cases[] = {
+        {"Energy", "J", "1.602176634e-13", "MeV", 1},
+        {"Mass", "u", "1", "MeV/c²", 931.494061},
+        {"Mass", "g", "1", "u", 6.02214076e23},
+        {"Cross section", "cm²", "1e-24", "b", 1},
+        {"Angle", "degree", "180", "rad", 3.14159265},
+        {"Pressure", "atm", "1", "Torr", 760},
+        {"Magnetic field", "kG", "15", "T", 1.5},
+        {"Activity", "Ci", "1", "GBq", 37}};
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.from);
+        const auto& families = UnitFamilies();
+        const auto family = std::find_if(families.begin(), families.end(), [&](auto& f) { return std::string(f.name) == c.family; });
+        auto place = [&](const char* unit) {
+            int i = 0;
+            while (std::string(family->units.at(i).first) != unit) ++i;
+            return i;
+        };
+        Pick(dialog, D::Quantity, static_cast<int>(family - families.begin()));
+        Type(dialog, D::FirstValue + place(c.from), c.typed);
+        EXPECT_NEAR(dialog.Number(D::FirstValue + place(c.to)) / c.expected, 1, 1e-6);
+    }
 }

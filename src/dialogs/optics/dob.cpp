@@ -113,6 +113,7 @@ QList<Row> TDOB::CommonRows()
     tools << wide(Button(GeneralSettings, "&General setting of block", "settings"))
           << wide(Button(OtherBlocks, "Calculate other optic blocks", "tune"));
     auto* grid = new QGridLayout;
+    grid->setSpacing(7);
     for (int i = 0; i < tools.size(); ++i) grid->addWidget(tools[i].widget, i / 2, i % 2);
     lines << Row{grid};
     On(GeneralSettings, &TDOB::CmGeneralSettings);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "app/documentcommands.h"
+#include "app/transmissioncommands.h"
+#include "ui/commands.h"
+
+#include <QWidget>
+
+class TFrame;
+class TMyRecentFiles;
+enum class ReverseKind;
+
+// The client window inside the frame: it owns the panes and does what the menu says about the set-up as a whole.
+class TMainWindow : public QWidget {
+public:
+    TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecentFiles& recent);
+
+    // Loads what the program was started with: default options and configuration, or the file of the command line.
+    void LoadFirstFiles();
+    bool MayClose() { return documents.MaySetupGo(); }
+    DocumentCommands& GetDocuments() { return documents; }
+
+    // After any change of the set-up: stored rates are wrong, optics and charge states follow anew.
+    void RefreshSetup();
+    void RefreshAll();                 // the same, then the views and the menus of the blocks
+    void UpdateMechanismMenus();       // summary, and the menu texts that depend on the reaction mechanism
+    void ShowExperiment();             // another one was loaded: all views and menus, but results stay
+    void UpdateCaption();
+    void RebuildPlotMenus();
+    void UpdateGadgets();              // the texts of the status bar
+
+private:
+    Host Here() { return {this, user, commands}; }
+    void BindFileCommands();
+    void BindSetupCommands();
+    void BindRateCommands();
+    void BindPrograms();
+
+    void ClearAllRateCalculations();
+    void ClearModelCalculations();
+    void CheckEffectiveLengthBlocks();
+    bool TuneOnAxis();                 // false: the fragment cannot be made
+    void TuneMiddleOfSlit();
+    void ToggleChargeStates();
+    void ImportTransport();
+    void Reverse(ReverseKind kind);
+
+    TFrame& frame;
+    User& user;
+    Commands& commands;
+    DocumentCommands documents;
+    TransmissionCommands transmission;
+    int shownMechanism = -1;
+    int productionTargets = 1;
+};

@@ -1,0 +1,44 @@
+#include "app/programs.h"
+
+#include "platform/paths.h"
+#include "platform/profile.h"
+#include "platform/user.h"
+
+#include <QFileInfo>
+#include <QProcess>
+
+static constexpr char Missing[] = "Program is absent!";
+
+bool StartProgram(User& user, const std::string& name, const std::string& parameter)
+{
+    const QString folder = QString::fromStdString(Paths().programDir);
+    QStringList arguments;
+    if (!parameter.empty()) arguments << QString::fromStdString(parameter);
+    for (const char* ending : {"", ".exe"}) {
+        const QFileInfo program(folder + QString::fromStdString(name) + ending);
+        if (!program.isFile() || !program.isExecutable()) continue;
+        if (QProcess::startDetached(program.absoluteFilePath(), arguments, folder)) return true;
+        user.Show(Box::Error, "The program cannot be started:\n" + program.filePath().toStdString(), "Error!");
+        return false;
+    }
+    user.Show(Box::Error, "\"" + name + "\" is not installed.\nIt belongs into the directory\n" + Paths().programDir, Missing);
+    return false;
+}
+
+bool OpenWithItsProgram(User& user, const std::string& file)
+{
+    const std::string path = Paths().programDir + file;
+    if (!QFileInfo::exists(QString::fromStdString(path))) {
+        user.Show(Box::Error, "\"" + file + "\" is not installed.\nIt belongs into the directory\n" + Paths().programDir,
+                  Missing);
+        return false;
+    }
+    user.OpenPage(path);
+    return true;
+}
+
+std::string LinkAddress(const std::string& key, const std::string& page)
+{
+    const std::string site = ReadProfileText("Internet", key, "", Paths().userDir + "kovapp.ini");
+    return site.empty() ? "" : site + page;
+}

@@ -1,0 +1,89 @@
+// Pictures of the main window and of all dialogs, for a look at layouts and texts:
+//
+//     gallery <folder> [font size in points] [dark]
+//
+// Runs every command of the menu that is bound; whatever dialog opens is painted into a file and cancelled.
+
+#include "app/frame.h"
+#include "app/mainwindow.h"
+#include "app/menu.h"
+#include "app/recentfiles.h"
+#include "beamline/block_d.h"
+#include "dialogs/optics/brhodlg.h"
+#include "experiment/experimentstate.h"
+#include "platform/userdir.h"
+#include "scripteduser.h"
+#include "utilities/commands.h"
+
+#include <QtWidgets>
+#include <clocale>
+
+static void Collect(const std::vector<Entry>& entries, QMap<int, QString>& found)
+{
+    for (const Entry& entry : entries) {
+        if (entry.id) found[entry.id] = QString(entry.text).remove(QRegularExpression("[^A-Za-z0-9 ]")).simplified();
+        Collect(entry.menu, found);
+    }
+}
+
+int main(int argc, char** argv)
+{
+    QApplication app(argc, argv);
+    std::setlocale(LC_NUMERIC, "C");
+    const QStringList arguments = QApplication::arguments();
+    const QString folder = arguments.value(1, ".") + "/";
+    QFont font = QApplication::font();
+    font.setPointSizeF(arguments.value(2, "9").toDouble());
+    QApplication::setFont(font);
+    if (arguments.contains("dark")) {
+        QPalette dark(QColor(60, 62, 66), QColor(45, 46, 49));
+        QApplication::setPalette(dark);
+    }
+    QDir().mkpath(folder);
+
+    ScriptedUser user;
+    Commands commands;
+    TMyRecentFiles recent;
+    SetupUserDirectory();
+    CreateDefaultSetup();
+    TFrame frame(user, commands);
+    auto* window = new TMainWindow(frame, user, commands, recent);
+    frame.setCentralWidget(window);
+    BindUtilities({&frame, user, commands});
+    window->RefreshAll();
+    frame.resize(1500, 900);
+    frame.show();
+    QCoreApplication::processEvents();
+    frame.grab().save(folder + "main.png");
+
+    auto takePicture = [&](const QString& name) {
+        QTimer::singleShot(0, [=] {
+            if (QWidget* dialog = QApplication::activeModalWidget()) {
+                dialog->grab().save(folder + name + ".png");
+                dialog->close();
+            }
+        });
+    };
+    QMap<int, QString> found;
+    Collect(MainMenu(), found);
+    for (auto [id, name] : found.asKeyValueRange()) {
+        if (!commands.IsAllowed(id) || id == TMyRecentFiles::ExitCommand) continue;
+        const QWidgetList before = QApplication::topLevelWidgets();
+        takePicture(name);
+        commands.Run(id);
+        QCoreApplication::processEvents();
+        for (QWidget* other : QApplication::topLevelWidgets())
+            if (!before.contains(other) && other->isVisible() && qobject_cast<QDialog*>(other)) {
+                other->grab().save(folder + name + ".png");
+                other->close();
+            }
+    }
+    // The dialogs of blocks open from the panes.
+    CreateDefaultSetup();
+    for (BLOCK* block = Blocks().First(); block; block = block->GetNext())
+        if (block->GetKind() == BlockKind::Dipole) {
+            takePicture("Dipole");
+            TBrhoDlg({&frame, user, commands}, static_cast<BLOCK_D&>(*block)).exec();
+            break;
+        }
+}

@@ -1,0 +1,261 @@
+// The shell as a physicist meets it: through the menu, with a scripted person who answers.
+
+#include "app/frame.h"
+#include "app/mainwindow.h"
+#include "app/recentfiles.h"
+#include "app/reverseconfiguration.h"
+#include "app/transportimport.h"
+#include "beamline/block_compound.h"
+#include "beamline/block_d.h"
+#include "beamline/block_drift.h"
+#include "experiment/experimentstate.h"
+#include "nucdata/proj.h"
+#include "platform/options.h"
+#include "platform/paths.h"
+#include "transport/registry.h"
+#include "transport/transmission.h"
+
+#include "drive.h"
+#include "scripteduser.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Shell : testing::Test {
+    Shell()
+    {
+        for (const char* folder : {"config", "options", "files"}) fs::create_directories(home + folder);
+        SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", home);
+        ConnectTransmission();
+        CreateDefaultSetup();
+        recent.SetSettingsFile(home + "kovapp.ini");
+        window = new TMainWindow(frame, user, commands, recent);
+        frame.setCentralWidget(window);
+        window->RefreshAll();
+        Experiment().isModified = false;
+    }
+    static std::string Text(const std::string& file)
+    {
+        std::ifstream in(file);
+        return {std::istreambuf_iterator<char>(in), {}};
+    }
+    void Choose(int command) { commands.Action(command)->trigger(); }
+
+    QTemporaryDir folder;
+    const std::string home = folder.path().toStdString() + "/";
+    ScriptedUser user;
+    Commands commands;
+    TMyRecentFiles recent;
+    TFrame frame{user, commands};
+    TMainWindow* window;
+};
+
+constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, AllNuclei = 18871, MakeResults = 24350;
+
+TEST_F(Shell, CalculateStopSaveAndReopen)
+{
+    Choose(Tune);
+    Experiment().highest = Celement(16, 28);
+    Experiment().lowest = Celement(15, 25);
+    Choose(CalculateAreaAgain);
+    const size_t count = CalculatedNuclei().nuclei.size();
+    const double rate = CalculatedNuclei().rateSum;
+    ASSERT_GT(count, 0u);
+    ASSERT_GT(rate, 0);
+
+    // A second run that the user stops: he is asked, and what was calculated stays.
+    user.escapeAfter = 3;
+    user.answers = {Answer::Yes};
+    Choose(AllNuclei);
+    EXPECT_EQ(user.heard.back(), "Do you really want to cancel calculations? | Cancel?");
+    EXPECT_GE(CalculatedNuclei().nuclei.size(), count);
+
+    const std::string file = home + "files/run.kpp";
+    user.names = {file};
+    Choose(SaveAs);
+    EXPECT_EQ(frame.windowTitle().toStdString(), " K O V A ++  [" + file + "]");
+    const size_t saved = CalculatedNuclei().nuclei.size();
+    const double savedRate = CalculatedNuclei().rateSum;
+
+    CreateDefaultSetup();
+    user.names = {file};
+    Choose(Open);
+    EXPECT_EQ(CalculatedNuclei().nuclei.size(), saved);
+    EXPECT_NEAR(CalculatedNuclei().rateSum / savedRate, 1, 1e-5);
+    EXPECT_EQ(recent.GetFiles()[0], file);
+
+    Choose(MakeResults);
+    EXPECT_NE(Text(home + "files/run.res").find("KOVA++ calculations"), std::string::npos);
+}
+
+TEST_F(Shell, FailedOpenOrSaveLeavesAllAsItWas)
+{
+    const std::string good = home + "files/good.kpp", foreign = home + "files/letter.txt";
+    user.names = {good};
+    Choose(SaveAs);
+    const std::string before = Text(good), letter = "Dear colleague,\nplease find the beam.\n";
+    std::ofstream(foreign) << letter;
+
+    Projectile().energy_MeVu = 99;
+    user.names = {foreign};
+    Choose(Open);
+    EXPECT_EQ(user.heard.back(), foreign + " | This is not Kova's file!");
+    EXPECT_EQ(Projectile().energy_MeVu, 99);
+    EXPECT_EQ(window->GetDocuments().GetDocumentName(), good);
+
+    user.names = {home + "no/such/folder/x.kpp"};
+    Experiment().isModified = true;
+    Choose(SaveAs);
+    EXPECT_TRUE(Experiment().isModified);
+    EXPECT_EQ(window->GetDocuments().GetDocumentName(), good);
+    EXPECT_EQ(Text(good), before);
+    EXPECT_EQ(Text(foreign), letter);
+}
+
+TEST_F(Shell, ClosingAsksToSaveUntilTheAnswerIsClear)
+{
+    Experiment().isModified = true;
+    user.answers = {Answer::Yes, Answer::Cancel};    // the file dialog is cancelled, so the question comes again
+    EXPECT_FALSE(window->MayClose());
+    EXPECT_EQ(user.heard.size(), 2u);
+    user.answers = {Answer::No};
+    EXPECT_TRUE(window->MayClose());
+}
+
+TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)
+{
+    const int points = Options().NP;
+    for (int i = 0; i < 2; ++i) frame.chargeStateBox->click();
+    EXPECT_EQ(Options().NP, points);
+    EXPECT_EQ(Options().chargeStatesOn, 0);
+
+    Options().mechanism = Mechanism::FusionResidue;
+    commands.Run(RefreshMechanism);
+    EXPECT_EQ(commands.Action(18021)->text(), "Evaporation options");
+    Options().mechanism = Mechanism::Isol;
+    commands.Refresh();
+    EXPECT_FALSE(commands.Action(28847)->isEnabled());
+}
+
+// ---------------------------------------------------------------- recent files, names, import, reversal
+
+TEST(RecentFiles, NewestFirstWithoutRegardToCase)
+{
+    QTemporaryDir folder;
+    const std::string settings = folder.filePath("recent.ini").toStdString();
+    std::ofstream(settings) << "[Display]\nsound=1\n";
+    TMyRecentFiles recent;
+    recent.SetSettingsFile(settings);
+    for (int i = 0; i < 11; ++i) recent.AddFile("/d/" + std::to_string(i) + ".kpp");
+    EXPECT_EQ(recent.GetFiles().front(), "/d/10.kpp");
+    EXPECT_EQ(recent.GetFiles().back(), "/d/1.kpp");    // the eleventh pushed the oldest out
+    recent.AddFile("/D/8.KPP");
+    EXPECT_EQ(recent.GetFiles()[0], "/D/8.KPP");
+    EXPECT_EQ(recent.GetFiles()[2], "/d/9.kpp");
+    EXPECT_EQ(recent.GetFiles()[3], "/d/7.kpp");
+
+    Commands commands;
+    QMenu menu;
+    menu.addAction(commands.Action(TMyRecentFiles::ExitCommand, "E&xit"));
+    for (int i = 0; i < 2; ++i) recent.FillMenu(menu, commands);    // twice leaves no doubles
+    ASSERT_EQ(menu.actions().size(), 12);
+    EXPECT_EQ(menu.actions()[0]->text(), "&1 /D/8.KPP");
+    EXPECT_TRUE(menu.actions()[10]->isSeparator());
+}
+
+TEST(ResultsName, StandsBesideTheDocument)
+{
+    const struct { const char* document; const char* results; } cases[] = {
+        {"/d/a.kpp", "/d/a.res"}, {"/d.1/exp", "/d.1/exp.res"}, {"C:\\d.1\\exp", "C:\\d.1\\exp.res"}, {"/d/.hidden", "/d/.hidden.res"}};
+    for (auto& c : cases) EXPECT_EQ(MakeResultsName(c.document), c.results);
+}
+
+TEST(TransportImport, ElementsBecomeBlocks)
+{
+    CreateDefaultSetup();
+    TransportDeck deck;
+    ASSERT_EQ(ReadTransportDeck("a test line\n"
+                                " 0\n"
+                                "(the beam) \n"
+                                "1. 0.1 5. 0.2 6. 0. 0.5 1.2 /BEAM/;\n"
+                                "3. 1.5; 5. 0.5 4.2 5.0 'Q1';\n"
+                                "16. 5. 3.0; 2. 10.; 4. 2. 10. 0. 'B1'; 2. 12.;\n"
+                                "13. 4.;\n"
+                                "-10. -1. 2. 0. 0.001 'F1';\n"
+                                "SENTINEL\n"
+                                "3. 9.;\n", deck), "");
+    BuildFromTransport(deck);
+
+    EXPECT_EQ(Projectile().GetA(), 1);
+    BLOCK* tuning = Blocks().Stripper().GetNext();
+    EXPECT_EQ(tuning->GetName(), "tuning");
+    EXPECT_NEAR(static_cast<BLOCK_D*>(tuning)->GetBrho(), 1.2e9 / 299792458, 1e-4);    // p / e of 1.2 GeV/c
+
+    BLOCK* drift = tuning->GetNext();
+    EXPECT_EQ(drift->GetName(), "_004");
+    EXPECT_EQ(drift->GetLength(), 1.5);
+    auto* quadrupole = static_cast<BLOCK_Drift*>(drift->GetNext());
+    EXPECT_EQ(quadrupole->GetName(), "Q1");
+    EXPECT_EQ(quadrupole->quadField_kG, 4.2);
+    EXPECT_EQ(quadrupole->quadRadius_cm, 5);
+
+    auto* bend = static_cast<BLOCK_D*>(quadrupole->GetNext());
+    EXPECT_NEAR(bend->radius_m, 4.0028, 1e-3);              // 4.0028 Tm in 1 T
+    EXPECT_NEAR(bend->angle_deg, 28.628, 0.01);             // 2 m of arc
+    EXPECT_EQ(bend->entrance.angle_deg, 10);
+    EXPECT_EQ(bend->exit.angle_deg, 12);
+    EXPECT_EQ(bend->halfGap_cm, 3);
+    auto* fit = static_cast<BLOCK_Fit*>(bend->GetNext());
+    EXPECT_EQ(fit->constraint, 1);                          // R12
+    EXPECT_FALSE(fit->active);
+    EXPECT_EQ(fit->GetNext(), nullptr);
+    EXPECT_EQ(deck.skipped.size(), 1u);                     // type 13
+
+    EXPECT_EQ(ReadTransportDeck("", deck), "emppty file");
+    EXPECT_EQ(ReadTransportDeck("no\nstart\n", deck), "It's not Transport file!");
+    EXPECT_EQ(ReadTransportDeck("t\n0\n15. 8. 'M' 1.;\n", deck), "");
+    EXPECT_NE(ReadTransportDeck("t\n0\n15. 8. 'FT' 0.3048;\n", deck), "");
+}
+
+TEST(ReverseConfiguration, TurnsTheLineAround)
+{
+    CreateDefaultSetup();
+    Blocks().DeleteSpectrometer();
+    auto add = [](BlockKind kind, const char* name) { return CreateBlock(kind, name); };
+    auto* first = static_cast<BLOCK_D*>(add(BlockKind::Dipole, "D1"));
+    add(BlockKind::Drift, "Q1");
+    auto* last = static_cast<BLOCK_D*>(add(BlockKind::Dipole, "D2"));
+    add(BlockKind::FaradayCup, "cup");
+    add(BlockKind::Material, "detector");
+    first->angle_deg = 30;
+    last->angle_deg = 20;
+    last->entrance = {0, 5};
+    last->exit = {0, 7};
+    AssignChargeSections();
+    last->SetBrho(3);
+
+    auto names = [] {
+        std::string all;
+        for (BLOCK* b = Blocks().Stripper().GetNext(); b; b = b->GetNext()) all += b->GetName() + " ";
+        return all;
+    };
+    ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+    EXPECT_EQ(names(), "tuning D2 Q1 D1 ");
+    EXPECT_EQ(last->angle_deg, -20);
+    EXPECT_EQ(last->entrance.angle_deg, 7);
+    EXPECT_EQ(last->exit.angle_deg, 5);
+    EXPECT_TRUE(Projectile().IsSameNucleus(SettingFragment()));
+    EXPECT_EQ(Settings().scheme.initialAngle, 180);
+    // 42S16+ at 3 Tm: p = 3 x 16 x 299.79 MeV/c = 14390 MeV/c; with 39091 MeV of mass 61.3 MeV/u
+    EXPECT_NEAR(Projectile().energy_MeVu, 61.3, 0.3);
+
+    ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+    EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
+    EXPECT_EQ(Settings().scheme.initialAngle, 0);
+}
+
+}    // namespace

@@ -1,0 +1,107 @@
+#include "ui/desktop.h"
+#include "ui/icons.h"
+#include "ui/picture.h"
+
+#include "drive.h"
+
+#include <QtWidgets>
+
+namespace {
+
+TEST(Desktop, ACalculationSeesEscAndNothingElseHappens)
+{
+    Desktop desktop;
+    QPushButton button("Delete all");
+    int clicks = 0, ticks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+    button.show();
+    QTimer timer;
+    timer.callOnTimeout([&] { ++ticks; });
+    timer.start(0);
+
+    auto post = [&](int key) {
+        for (auto type : {QEvent::KeyPress, QEvent::KeyRelease})
+            QCoreApplication::postEvent(&button, new QKeyEvent(type, key, Qt::NoModifier, key == Qt::Key_Space ? " " : ""));
+    };
+    {
+        post(Qt::Key_Escape);
+        QCoreApplication::processEvents();    // an Esc from before counts no more
+        auto monitor = desktop.Watch("Area of nuclei");
+        ticks = 0;
+        EXPECT_FALSE(monitor->StopRequested());
+        post(Qt::Key_Space);
+        post(Qt::Key_Escape);
+        QThread::msleep(60);
+        EXPECT_TRUE(monitor->StopRequested());
+        EXPECT_FALSE(monitor->StopRequested());
+        EXPECT_EQ(ticks, 0);
+    }
+    EXPECT_EQ(clicks, 0);
+    QCoreApplication::processEvents();
+    EXPECT_GT(ticks, 0);
+}
+
+TEST(Desktop, AnswersAndFileNames)
+{
+    Desktop desktop;
+    NextDialog<QMessageBox>([](QMessageBox& box) {
+        EXPECT_EQ(box.text(), "Save changes in file?");
+        box.button(QMessageBox::No)->click();
+    });
+    EXPECT_EQ(desktop.Show(Box::YesNoCancel, "Save changes in file?", "Attention"), Answer::No);
+    NextDialog<QMessageBox>([](QMessageBox& box) { box.close(); });
+    EXPECT_EQ(desktop.Show(Box::YesNoCancel, "Save changes in file?", "Attention"), Answer::Cancel);
+
+    QTemporaryDir folder;
+    NextDialog<QFileDialog>([&](QFileDialog& dialog) {
+        EXPECT_EQ(dialog.nameFilters(), QStringList({"Documents (*.kpp)", "All files (*)"}));
+        dialog.findChild<QLineEdit*>()->setText("run");
+        static_cast<QDialog&>(dialog).accept();
+    });
+    EXPECT_EQ(desktop.SaveName("Documents (*.kpp)|*.kpp|All files (*.*)|*.*|", folder.path().toStdString()),
+              folder.filePath("run.kpp").toStdString());
+}
+
+struct Cross : Picture {
+    void Paint(QPainter& painter, QRectF area) const override
+    {
+        painter.fillRect(area, Qt::white);
+        const QTransform map = MapUpward(area, QRectF(0, 0, 10, 100));
+        painter.fillRect(map.mapRect(QRectF(0, 50, 5, 50)), Qt::red);    // upper left quarter
+        DrawText(painter, area.center(), 12, Qt::AlignCenter, "x");
+    }
+};
+
+TEST(Picture, TheSameOnScreenInFilesAndOnPaper)
+{
+    Cross cross;
+    cross.resize(200, 100);
+    QTemporaryDir folder;
+    const std::string png = folder.filePath("a.png").toStdString(), pdf = folder.filePath("a.pdf").toStdString();
+    ASSERT_TRUE(cross.Save(png, 2));
+    const QImage file(QString::fromStdString(png)), screen = cross.grab().toImage();
+    EXPECT_EQ(file.size(), QSize(400, 200));
+    for (const QImage* image : {&file, &screen}) {
+        EXPECT_EQ(image->pixelColor(image->width() / 4, image->height() / 4), QColor(Qt::red));
+        EXPECT_EQ(image->pixelColor(image->width() / 4, 3 * image->height() / 4), QColor(Qt::white));
+    }
+    ASSERT_TRUE(cross.Save(pdf));
+    QFile paper(QString::fromStdString(pdf));
+    ASSERT_TRUE(paper.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(paper.read(4) == "%PDF");
+    EXPECT_FALSE(cross.Save(folder.filePath("no/such/a.pdf").toStdString()));
+}
+
+TEST(Icons, EveryOneLeavesInk)
+{
+    for (const QString& name : IconNames()) {
+        const QImage image = Icon(name.toUtf8()).pixmap(24).toImage();
+        int ink = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x) ink += qAlpha(image.pixel(x, y)) > 100;
+        EXPECT_GT(ink, 10) << name.toStdString();
+    }
+    EXPECT_TRUE(Icon("no such icon").isNull());
+}
+
+}    // namespace

@@ -32,8 +32,10 @@ public:
 private:
     void resizeEvent(QResizeEvent*) override;
 
+    template <class Window> void Place(Window*& window, bool wanted, QRect& room, QSize size);
+
     Host host;
-    TShowSetup* setup;
+    TShowSetup* setup = nullptr;
     TIsoTable* chart;
     TScheme* scheme = nullptr;
     TNavigation* map = nullptr;

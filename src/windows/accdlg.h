@@ -4,7 +4,6 @@
 #include "ui/dialog.h"
 
 class BLOCK;
-class BLOCK_Optic;
 
 // "Acceptances & Slits" of a block: openings, apertures and angular acceptances, and which of them cut the beam.
 class TAccDlg : public Dialog {
@@ -24,33 +23,39 @@ public:
         AngleRectangle = 6176, AngleEllipse = 6177, AnalysisHelp = 6182
     };
     TAccDlg(Host host, BLOCK& block);
-    void accept() override;
     void reject() override;
     int exec() override;    // strippers, wedges and rotations have nothing to set
 
 private:
+    // The controls of one slit, and of a plane.
+    struct Edge {
+        const char *letter, *name;
+        int slit, slider, limit;
+    };
     struct Plane {
-        int together, apart, show, use, low, high, lowSlider, highSlider, lowLimit, highLimit, momentum;
-        const char *lowText, *highText, *lowLimitText, *highLimitText;
+        const char *title, *position, *slope;
+        Edge low, high;
+        int together, apart, show, use, dispersion, momentum, angle, angleUse, angleDispersion, angleMomentum, apertureUse;
     };
     static const Plane planes[2];
 
-    QWidget* SlitBox(int plane, const char* title);
+    QWidget* SlitBox(int plane);
     QWidget* AngleBox();
     QWidget* ApertureBox();
     void ShowSlits(int plane);
+    void ShowAngles();
     void ReadSlider(int plane, bool high);
     void AskPosition(int plane, bool high);
     void AskLimit(int plane, bool high);
     void SwitchSymmetry(int plane);
     void SwitchSlits(int plane);
-    void SwitchAngle(int plane);
-    void ShowAngles();
+    void StoreSwitches();
 
     BLOCK& block;
-    BLOCK_Optic* optic;
+    int angleShape;
     SlitLimits saved[2];
-    double dispersion[2] = {0, 0}, angularDispersion[2] = {0, 0};    // mm and mrad per percent
+    double acceptance[2] = {0, 0};                                   // half widths, mrad
+    double dispersion[2] = {0, 0}, angularDispersion[2] = {0, 0};    // of the line at the block, mm and mrad per percent
 };
 
 // Asks for one number; NoValue as a limit means none.
@@ -70,4 +75,7 @@ class TAngleDM_Dlg : public Dialog {
 public:
     enum { XMrad = 6065, XDegrees, YMrad, YDegrees };
     TAngleDM_Dlg(Host host, double& x_mrad, double& y_mrad);
+
+private:
+    double edited[2];
 };

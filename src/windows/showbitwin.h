@@ -2,16 +2,17 @@
 
 #include "ui/commands.h"
 
+#include <QMainWindow>
 #include <QPixmap>
-#include <QScrollArea>
 
-class QLabel;
+class Picture;
+class QScrollArea;
 
-// A picture of the program's "bin" directory by number: schemes of spectrometers and of models. A left click or "+" shows
-// it larger, a right click or "-" smaller.
-class TShowBitWin : public QScrollArea {
+// A picture that came with the program: schemes of spectrometers and of models. A left click or "+" shows it twice as
+// large, a right click or "-" half as large.
+class TShowBitWin : public QMainWindow {
 public:
-    TShowBitWin(Host host, const std::string& title, const std::string& file);
+    TShowBitWin(Host host, const std::string& title, const QPixmap& picture);
     void ZoomIn() { SetZoom(2 * zoom); }
     void ZoomOut() { SetZoom(zoom / 2); }
     double GetZoom() const { return zoom; }
@@ -19,11 +20,11 @@ public:
 private:
     void SetZoom(double value);
     void CmPrint();
-    void mousePressEvent(QMouseEvent*) override;
-    void keyPressEvent(QKeyEvent*) override;
+    bool eventFilter(QObject*, QEvent*) override;
 
-    QPixmap picture;
-    QLabel* label;
+    const QSize size;    // of the picture
+    Picture* page;
+    QScrollArea* view;
     double zoom = 1;
 };
 

@@ -245,7 +245,6 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record)
             }
             distribution* terms[5] = {&same.currA, &other.currA, &same.currS, &other.currS, byMomentum};
             distribution* gates[5] = {&same.gateA, &same.gateAi, &same.gateAX, &same.gateAXi, &same.gateAP};
-            const distribution* const allMomenta = byMomentum ? &scratch.Copy(*byMomentum) : nullptr;
             const double passed = CalcAngularAcceptance(previous.planes[plane].angle, here.angle,
                                                         here.angularAcceptance_mrad, block.acceptanceShape, terms, gates,
                                                         coefs, plane);
@@ -255,11 +254,7 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record)
             if (passed == 0) return 0;
             if (coefs[4] == NoValue) {    // ions of some momenta are lost more than others
                 acceptanceCut = true;
-                for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
-                    const double at = set[angle].GetValueAt(j);
-                    const double all = allMomenta->Value(at, LinearMethod);
-                    set[e4I].ScaleBin(j, all > 0 ? std::clamp(byMomentum->Value(at, LinearMethod) / all, 0.0, 1.0) : 0);
-                }
+                CutSetByGate(*byMomentum, angle);
             }
         }
         here.angle.GetHalfMaxPoints(here.angleOutStats.left, here.angleOutStats.mean, here.angleOutStats.right);
@@ -317,11 +312,14 @@ double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, do
         const double low = std::max(accepted.GetLowEdge(), term.GetLowEdge());
         const double high = std::min(accepted.GetHighEdge(), term.GetHighEdge());
         accepted.RestrictRange(low, high, FourPointMethod, true);
-        accepted.NormalizeToMax(true);
+        if (k == 4) {    // of the momenta the caller wants the part that passes itself
+            term = accepted;
+            coefs[4] = NoValue;
+            break;
+        }
         for (int j = 0; j <= accepted.GetLastIndex(); ++j)
             accepted.ScaleBin(j, std::max(term.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
         term = accepted;
-        if (k == 4) coefs[4] = NoValue;
     }
     if (wide && std::abs(coefs[0]) > 1e-4)
         transmission = std::min(transmission, CutKinematicAngles(window, *gates[0], coefs[0], plane));

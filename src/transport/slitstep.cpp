@@ -386,13 +386,46 @@ void Walk::IntensityAgainst(int component, distribution& out)
     out.NormalizeToMax();
 }
 
-// The momenta that pass, with the fraction of each, by their position at the block.
+// The momenta that pass, with the fraction of each, by their position or angle at the block. The points move to where
+// something passes, so that also a narrow cut is described by all of them.
 void Walk::CutSetByGate(const distribution& passes, int component)
 {
     distrFour& set = Set();
-    const double top = passes.GetMaxValue();
-    for (int i = 0; i <= set[e4I].GetLastIndex(); ++i)
-        set[e4I].ScaleBin(i, top > 0 ? std::clamp(passes.Value(set[component].GetValueAt(i)) / top, 0.0, 1.0) : 0);
+    const double top = passes.GetMaxValue(), low = passes.GetLowEdge(), high = passes.GetHighEdge();
+    const int n = set[e4I].GetLastIndex();
+    if (!(top > 0)) {
+        set[e4I].Clear();
+        return;
+    }
+    double first = 1e50, last = -1e50;
+    for (int i = 0; i < n; ++i) {
+        const double p1 = set[e4P].GetXAt(i), p2 = set[e4P].GetXAt(i + 1);
+        const double x1 = set[component].GetValueAt(i), x2 = set[component].GetValueAt(i + 1);
+        if (std::max(x1, x2) < low || std::min(x1, x2) > high) continue;
+        for (const double x : {std::clamp(x1, low, high), std::clamp(x2, low, high)})
+            UpdateMinMax(InterpolateLinear(x1, p1, x2, p2, x), first, last);
+    }
+    if (!(last > first)) {
+        set[e4I].Clear();
+        return;
+    }
+    MoveSet(first, last);
+    for (int i = 0; i <= n; ++i)
+        set[e4I].ScaleBin(i, std::clamp(passes.Value(set[component].GetValueAt(i)) / top, 0.0, 1.0));
     set.ClearSetFlag();
     if (set.Regrid()) set.CombineComponent2(true);
+}
+
+// Lays the points of the set evenly between two momenta.
+void Walk::MoveSet(double firstMomentum, double lastMomentum)
+{
+    distrFour& set = Set();
+    Scratch::Frame frame(scratch);
+    distribution& axis = scratch.New();
+    axis.SetLimits(firstMomentum, lastMomentum);
+    for (int k = 0; k < set.GetCount(); ++k)
+        if (k != e4P) set[k].ResampleOntoUniform(axis, LinearMethod, k == e4I, false, k != e4I);
+    set[e4P].SetXFromGrid(axis);
+    set.ResetArgument();
+    set.ClearSetFlag();
 }

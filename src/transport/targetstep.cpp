@@ -61,6 +61,52 @@ static bool HasChargeColumn(const BLOCK& block)
            ResultColumns()[block.firstColumn + BlockColChargeRatio].state == ColumnState::Applies;
 }
 
+// How much wider a momentum spread of the fragment is behind the target than where the reaction made it, over all depths.
+static double GetSpreadGrowth(const Ccalc& record)
+{
+    const Cproj& beam = Projectile();
+    const Compound& target = Blocks().Target().material;
+    const double thickness = target.GetEntry3();
+    double sum = 0;
+    for (int i = 0; i <= 2; ++i) {    // Simpson's rule
+        const double depth = i * thickness / 2;
+        const double E = GetEnergyAfterLayer(beam, beam.energy_MeVu, target, depth);
+        const double p = MomentumFromEnergy(record, ScaleEnergyByVelocity(E, FragmentVelocityRatioInTarget(beam, record, E)));
+        const double step = 0.001 * p;
+        const auto behind = [&](double momentum) {
+            return MomentumFromEnergy(record, GetEnergyAfterLayer(record, EnergyFromMomentum(record, momentum), target, thickness - depth));
+        };
+        const double low = behind(p - step), high = behind(p + step);
+        if (!(low > 0)) return 1;    // it stops: the spectrum reaches 0 anyway
+        sum += (high - low) / (2 * step) * (i == 1 ? 4 : 1) / 6;
+    }
+    return sum;
+}
+
+// A spectrum with sharp ends loses or gains up to a bin of a coarser grid when it is sampled there. Each point of the
+// result is the mean over one step of that grid.
+static void AverageOverSteps(const distribution& sharp, double step, distribution& result)
+{
+    const double low = sharp.GetLowEdge(), high = sharp.GetHighEdge();
+    result.SetLimits(low - step / 2, high + step / 2);
+    const int n = sharp.GetLastIndex();
+    const double bin = (high - low) / n;
+    const auto below = [&, i = 0, area = 0.0](double x) mutable {    // area up to x, for rising x
+        x = std::clamp(x, low, high);
+        while (i < n && low + (i + 1) * bin <= x) {
+            area += (sharp.GetValueAt(i) + sharp.GetValueAt(i + 1)) / 2 * bin;
+            ++i;
+        }
+        const double rest = x - (low + i * bin);
+        return area + (i < n ? (sharp.GetValueAt(i) + (sharp.GetValueAt(i + 1) - sharp.GetValueAt(i)) * rest / bin / 2) * rest : 0);
+    };
+    auto front = below, back = below;
+    for (int j = 0; j <= result.GetLastIndex(); ++j) {
+        const double x = result.GetBinX(j);
+        result.SetValueAt(j, (front(x + step / 2) - back(x - step / 2)) / step);
+    }
+}
+
 void Walk::CalcTargetSlitsDistribution()
 {
     Scratch::Frame frame(scratch);
@@ -165,8 +211,12 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     left = std::max(left, 1e-4);
     right = std::max(right, 1e-4);
 
+    // A spread that arises before the end of the target grows on the rest of the way, since slow ions lose more.
+    const double growth = isBeam ? 1 : GetSpreadGrowth(record);
+    left *= growth;
+    right *= growth;
     const double p = MomentumFromEnergy(record, meanEnergy);
-    const double beamSpread = p * spread;
+    const double beamSpread = p * spread * growth;
     const double energyDown = meanEnergy - EnergyFromMomentum(record, p - Hypot(beamSpread, left));
     const double energyUp = EnergyFromMomentum(record, p + Hypot(beamSpread, right)) - meanEnergy;
 
@@ -239,6 +289,13 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     Dump(strag, "straggling in target, MeV/u");
     Dump(fromMomentum, "from P, MeV/u");
 
+    if (!isBeam) {
+        double width = 0;
+        for (const distribution* part : {&energies, &strag, &fromMomentum})
+            width += part->GetHighEdge() - part->GetLowEdge();
+        distribution& sharp = scratch.Copy(energies);
+        AverageOverSteps(sharp, width / energies.GetLastIndex(), energies);
+    }
     distribution& result = scratch.New();
     if (wide) {
         distribution& all = scratch.New();

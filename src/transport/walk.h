@@ -97,6 +97,7 @@ private:
     void ApplyBuncher(BLOCK& block, const Ccalc& record);
     double CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, double& offset);
     void CutSetByGate(const distribution& passes, int component);
+    void MoveSet(double firstMomentum, double lastMomentum);
     void IntensityAgainst(int component, distribution& out);
     bool CutWithGate(int count, double width, distribution* components[], const distribution& gate,
                      distribution* target, distribution& out, int k, double scale, BLOCK& block, const char* tag,

@@ -1,0 +1,231 @@
+#include "raybyray.h"
+
+#include "beamline/block_drift.h"
+
+#include <gtest/gtest.h>
+
+// ---- the physics
+
+TEST(Transmission, AgreesWithSingleRays)
+{
+    struct Case { const char* what; int Z, N; double wedge_mgcm2; };
+    const Case cases[] = {
+        {"42S, for which the line is set", 16, 26, 0},     {"39P, lighter", 15, 24, 0},
+        {"44Cl, heavier", 17, 27, 0},                      {"41S, off its peak", 16, 25, 0},
+        {"42S behind the degrader", 16, 26, 450},          {"39P behind the degrader", 15, 24, 450},
+        {"44Cl behind the degrader", 17, 27, 450},
+    };
+    constexpr int Rays = 40000;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        Ca48Line line(c.wedge_mgcm2);
+        const RayByRay rays(line, Celement(c.Z, c.N), Rays);
+        const Ccalc record = line.Transmit(c.Z, c.N);
+        for (int i = 0; i < 4; ++i) {
+            SCOPED_TRACE("dipole " + std::to_string(i + 1));
+            BLOCK_D& dipole = *line.dipoles[i];
+            distribution positions = dipole.planes[0].positionIn, momenta = dipole.momentumIn;
+            const RayByRay::Plane &x = rays.position[i], &p = rays.momentum[i];
+            const double noise = 4 / std::sqrt(x.count);    // of a mean, in widths
+            EXPECT_NEAR(positions.GetMean(), x.Mean(), noise * x.Width() + 0.2);
+            EXPECT_NEAR(positions.GetSigma(), x.Width(), (noise + 0.03) * x.Width() + 0.01);
+            EXPECT_NEAR(momenta.GetMean(), p.Mean(), noise * p.Width() + 1);
+            EXPECT_NEAR(momenta.GetSigma(), p.Width(), (noise + 0.03) * p.Width());
+            const double passed = static_cast<double>(rays.passed[i]) / x.count;
+            EXPECT_NEAR(record.GetOfBlock(dipole, BlockColXSpace), passed, 4 * std::sqrt(passed * (1 - passed) / x.count) + 0.01);
+        }
+    }
+}
+
+// The rate of all nuclei at the end of the line, and the part of one of them.
+static double Purity(const Ca48Line&, int wantedZ, int wantedN)
+{
+    RunMonitorThatNeverStops monitor;
+    ClearCalculatedNuclei();
+    for (int Z = 1; Z <= 20; ++Z)
+        for (int N = 0; N <= 28; ++N) {
+            if (Z == 20 && N == 28) continue;
+            CurrentNucleus().SetBareZN(Z, N);
+            CalcNucleusTransmission(monitor);
+        }
+    const int wanted = FindCalculatedElement(Celement(wantedZ, wantedN));
+    return wanted < 0 ? 0 : CalculatedNuclei()[wanted].Get(ColRate) / CalculatedNuclei().rateSum;
+}
+
+TEST(Transmission, DegraderPurifiesSulphur42)
+{
+    const Ca48Line with;
+    EXPECT_NEAR(with.dipoles[0]->GetBrho(), 4.17, 0.02);
+    EXPECT_NEAR(with.dipoles[3]->GetBrho(), 3.88, 0.02);
+    EXPECT_GT(Purity(with, 16, 26), 0.98);
+    const Ca48Line without(0);
+    EXPECT_LT(Purity(without, 16, 26), 0.02);    // most are light nuclei with the same mass-to-charge ratio
+}
+
+// What a slit cuts away would have gone through the rest of the opening.
+TEST(Transmission, PartsOfASlitAddUp)
+{
+    double sum = 0;
+    for (const auto& [left, right] : {std::pair(-2000.0, -30.0), {-30.0, 12.0}, {12.0, 2000.0}}) {
+        Ca48Line line;
+        SlitLimits& slits = line.dipoles[1]->planes[0].slits;
+        slits.SetLeftBound(-2000);
+        slits.SetRightBound(2000);
+        slits.SetSlits(left, right, false);
+        sum += line.Transmit(16, 26).GetOfBlock(*line.dipoles[1], BlockColXSpace);
+    }
+    EXPECT_NEAR(sum, 1, 0.002);
+}
+
+TEST(Transmission, FactorsMakeTheTotal)
+{
+    for (const auto& [Z, N] : {std::pair(16, 26), {15, 26}, {14, 23}}) {
+        Ca48Line line;
+        const Ccalc record = line.Transmit(Z, N);
+        double total = 1;
+        for (BLOCK* b = Blocks().First(); b; b = b->GetNextEnabled()) {
+            double block = 1;
+            for (int k = BlockColXSpace; k < b->columnCount; ++k) block *= record.GetOfBlock(*b, k);
+            if (record.GetOfBlock(*b, BlockColTransmission) > 0)
+                EXPECT_NEAR(record.GetOfBlock(*b, BlockColTransmission), block, 1e-9 * block) << b->GetName();
+            total *= record.GetOfBlock(*b, BlockColTransmission);
+        }
+        EXPECT_NEAR(record.Get(ColTotalTransmission), total, 1e-9 * total);
+    }
+}
+
+TEST(Transmission, PrimaryBeam)
+{
+    Ca48Line line;
+    Options().primaryBeamScattering = 1;    // of the Monte Carlo alone
+    SettingFragment().SetBareZN(20, 28);
+    SettingFragment().SetFlag(true);
+    TuneForSettingFragment();
+    Ccalc record(SettingFragment());
+    EXPECT_GT(TransmitNucleus(record, {.store = true}), 0.5);
+    EXPECT_NEAR(record.Get(ColRate), Projectile().GetIntensity(IntensityUnit::pps) * record.Get(ColTotalTransmission), 1);
+
+    Projectile().SetIntensity(0, IntensityUnit::pnA);
+    Options().rateThreshold = 0;
+    TransmitNucleus(record, {.store = true});
+    EXPECT_EQ(record.Get(ColRate), 0);
+}
+
+// A quarter turn brings the dispersive plane upright; an off-centre slit tells which side it comes to.
+TEST(Transmission, SlitBehindATurnedBeam)
+{
+    const auto transmitted = [](double angle_deg, int plane, double left, double right) {
+        Ca48Line line(0);
+        BeamAxisOffset()[0] = 3;    // mm: the spot is off the axis too
+        auto& turn = static_cast<BLOCK_Rotate&>(*CreateBlock(BlockKind::Rotate, "", line.dipoles[0]));
+        turn.SetAngle(angle_deg);
+        auto& slit = static_cast<BLOCK_Drift&>(*CreateBlock(BlockKind::Drift, "", &turn));
+        slit.SetLength(0);
+        slit.planes[0].slits.SetUsed(false);
+        slit.planes[1].slits.SetUsed(false);
+        slit.planes[plane].slits.SetSlits(left, right, false);
+        slit.planes[plane].slits.SetUsed(true);
+        AssignChargeSections();
+        RecalculateOptics();
+        ResultColumns().InitTable();
+        return line.Transmit(16, 26).GetOfBlock(slit, plane == 0 ? BlockColXSpace : BlockColYSpace);
+    };
+    const double straight = transmitted(0, 0, 5, 25);
+    EXPECT_GT(straight, 0.05);
+    EXPECT_NEAR(transmitted(180, 0, -25, -5), straight, 0.01);
+    // x and y behind a turn as the matrices of the line have it
+    OPTICAL_MATRIX turn;
+    {
+        Ca48Line line(0);
+        auto& block = static_cast<BLOCK_Rotate&>(*CreateBlock(BlockKind::Rotate));
+        block.SetAngle(90);
+        turn = block.matrix;
+    }
+    const bool up = turn(2, 0) > 0;    // x becomes y
+    EXPECT_NEAR(transmitted(90, 1, up ? 5 : -25, up ? 25 : -5), straight, 0.01);
+}
+
+// ---- the record
+
+TEST(Transmission, TrialWalksChangeNothing)
+{
+    Ca48Line line;
+    RunMonitorThatNeverStops monitor;
+    ClearCalculatedNuclei();
+    CurrentNucleus().SetBareZN(16, 26);
+    CalcNucleusTransmission(monitor);
+    ASSERT_EQ(CalculatedNuclei().GetLastIndex(), 0);
+    Ccalc& entry = CalculatedNuclei()[0];
+    const Ccalc before = entry;
+    distrFour atWedge;
+    atWedge.block = line.wedge;
+    EXPECT_NEAR(TransmitNucleus(entry, {.init = false}), before.Get(ColTotalTransmission), 1e-12);
+    TransmitNucleus(entry, {.init = false, .plotSet = &atWedge});
+    EXPECT_TRUE(atWedge.HasIntensity());
+    for (int i = 0; i < before.GetColumnCount(); ++i) EXPECT_EQ(entry.Get(i), before.Get(i)) << "column " << i;
+}
+
+TEST(Transmission, LineEndsAtAFaradayCup)
+{
+    Ca48Line line;
+    BLOCK* const cup = CreateBlock(BlockKind::FaradayCup, "", line.dipoles[1]);
+    ResultColumns().InitTable();
+    AssignChargeSections();
+    RecalculateOptics();
+    const Ccalc record = line.Transmit(16, 26);
+    EXPECT_GT(record.GetOfBlock(*line.dipoles[1], BlockColTransmission), 0.1);
+    EXPECT_EQ(record.GetOfBlock(*cup, BlockColTransmission), 1);
+    EXPECT_EQ(record.GetOfBlock(*line.dipoles[3], BlockColTransmission), 1);
+    EXPECT_GT(record.Get(ColRate), 0);
+}
+
+// Ions that have lost their way: a line set for nothing, a degrader in which everything stops.
+TEST(Transmission, NothingArrives)
+{
+    Ca48Line unset;
+    unset.dipoles[0]->SetBrho(0);
+    EXPECT_EQ(unset.Transmit(16, 26).Get(ColRate), 0);
+
+    Ca48Line thick;
+    thick.wedge->material.SetThickness(9000, ThicknessUnit::MgCm2);
+    const Ccalc record = thick.Transmit(16, 26);
+    EXPECT_EQ(record.GetOfBlock(*thick.wedge, BlockColTransmission), 0);
+    EXPECT_EQ(record.GetOfBlock(*thick.dipoles[3], BlockColTransmission), 0);
+    EXPECT_FALSE(TransmitAndStore(*std::make_unique<Ccalc>(Creglage(16, 26)), true));
+}
+
+// ---- charge states
+
+TEST(ChargeStates, CombinationsOfAHeavyIon)
+{
+    Ca48Line line(0);
+    Projectile() = Cproj(92, 146, 86, 80, 1, IntensityUnit::pnA);
+    Blocks().Target().material = Compound(4, 50, ThicknessUnit::MgCm2);
+    Options().chargeStatesOn = 1;
+    AssignChargeSections();
+    SettingFragment().SetBareZN(90, 140);
+    ResultColumns().InitTable();
+    TuneForSettingFragment();
+    for (BLOCK_D* dipole : line.dipoles) line.SetSlit(*dipole, 1000);
+
+    RunMonitorThatNeverStops monitor;
+    ClearCalculatedNuclei();
+    CurrentNucleus().SetBareZN(90, 140);
+    EXPECT_TRUE(CalcNucleusTransmission(monitor));
+    ASSERT_GT(CalculatedNuclei().nuclei.size(), 2u);
+    double fractions = 0, rates = 0;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
+        // without matter behind the target all magnets see the same charge
+        for (int i = 1; i < entry.GetNumChargeStates(); ++i) EXPECT_EQ(entry.GetCharge(i), entry.GetCharge(0));
+        fractions += entry.GetOfBlock(Blocks().Target(), BlockColChargeRatio);
+        rates += entry.Get(ColRate);
+        EXPECT_NEAR(entry.Get(ColReactionTotal), entry.Get(ColAllReactionsTotal), 1e-9 * entry.Get(ColReactionTotal));
+    }
+    EXPECT_GT(fractions, 0.95);
+    EXPECT_LE(fractions, 1.0001);
+    EXPECT_NEAR(CalculatedNuclei()[0].Get(ColReactionTotal), rates, 1e-9 * rates);
+
+    struct Stopping : RunMonitorThatNeverStops { bool StopRequested() override { return true; } } stop;
+    ClearCalculatedNuclei();
+    EXPECT_FALSE(CalcNucleusTransmission(stop));
+}

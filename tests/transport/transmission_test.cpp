@@ -204,9 +204,13 @@ TEST(ChargeStates, CombinationsOfAHeavyIon)
     Options().chargeStatesOn = 1;
     AssignChargeSections();
     SettingFragment().SetBareZN(90, 140);
+    SettingFragment().SetAllCharges(86);
     ResultColumns().InitTable();
     TuneForSettingFragment();
-    for (BLOCK_D* dipole : line.dipoles) line.SetSlit(*dipole, 1000);
+    for (BLOCK_D* dipole : line.dipoles) {
+        dipole->planes[0].slits.SetSymmetricBounds(1000);
+        line.SetSlit(*dipole, 1000);
+    }
 
     RunMonitorThatNeverStops monitor;
     ClearCalculatedNuclei();

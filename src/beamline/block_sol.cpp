@@ -123,6 +123,7 @@ void BLOCK_Sol::SetEnergy(double momentum)
 
     // The quantity is smooth but for its sign, so golden sections find the minimum between the neighbours.
     double low = fieldAt(std::max(best - 1, 0)), high = fieldAt(std::min(best + 1, last));
+    if (quantity(low) == start && quantity(high) == start) low = high = present;    // no incoming beam, nothing to focus
     constexpr double golden = 0.6180339887498949;
     double a = high - golden * (high - low), b = low + golden * (high - low);
     double atA = quantity(a), atB = quantity(b);

@@ -261,6 +261,11 @@ TEST_F(OpticsOfLine, SolenoidIsTunedForABlockFurtherDown)
     EXPECT_NEAR(focus(0, 0), 0, 1e-5);
     EXPECT_GT(solenoid.solenoid.maxField, 0.2);
     EXPECT_NEAR(solenoid.GetLength(), 0.5944, 1e-12);
+
+    solenoid.tuningParameter = 0;    // the size in x of a beam that nobody has asked for yet
+    const double field = solenoid.solenoid.maxField;
+    solenoid.SetEnergy(solenoid.GetReferenceMomentum());
+    EXPECT_DOUBLE_EQ(solenoid.solenoid.maxField, field);
 }
 
 TEST_F(OpticsOfLine, RfSeparatorKick)

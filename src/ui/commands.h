@@ -24,6 +24,7 @@ enum {
     RecentreChart = 26204,         // on the current nucleus
     PickOnChart = 26205,
     ChooseNucleus = 209,
+    OpenIsotopeAbstract = 19061,   // how the current nucleus was discovered
     ToggleAnimation = 19023,       // open or close a window, as its setting says
     ToggleOverviewMap = 19024,
     ToggleScheme = 19027,

@@ -3,16 +3,10 @@
 #include "ui/picture.h"
 
 #include <QFontMetricsF>
-#include <vector>
 
 // ---------------------------------------------------------------- raised and lowered text
 
-struct MarkupRun {
-    enum Level { Normal, Raised, Lowered } level;
-    QString text;
-};
-
-static std::vector<MarkupRun> SplitMarkup(const QString& text)
+std::vector<MarkupRun> SplitMarkup(const QString& text)
 {
     std::vector<MarkupRun> runs;
     MarkupRun::Level level = MarkupRun::Normal;

@@ -3,6 +3,7 @@
 #include <QFont>
 #include <QRectF>
 #include <QString>
+#include <vector>
 
 class QPainter;
 
@@ -18,6 +19,12 @@ double DrawMarkupText(QPainter& painter, QPointF at, const QString& text, const 
                       Qt::Alignment alignment = Qt::AlignLeft, MarkupClip clip = MarkupClip::None, QRectF inside = {});
 double MarkupWidth(const QString& text, const QFont& font);
 QString MarkupToHtml(const QString& text);    // for text windows
+
+struct MarkupRun {
+    enum Level { Normal, Raised, Lowered } level;
+    QString text;
+};
+std::vector<MarkupRun> SplitMarkup(const QString& text);
 
 // Parts of the name of a nucleus: "209Pb82" is "209", "Pb" and "82".
 struct NuclideLabel {

@@ -16,8 +16,9 @@ constexpr int MaterialGroupCount = 4;    // solids of nuclear physics, plastics,
 using MaterialGroups = std::array<std::vector<CommonMaterial>, MaterialGroupCount>;
 
 std::optional<MaterialGroups> ReadCommonMaterials(const std::string& path);    // nothing: it cannot be read
-// Elements, density and state; the thickness stays. Five elements at most, what follows is left out.
-void SetCommonMaterial(Compound& material, const CommonMaterial& common, bool isGas);
+// Elements, density and state; the thickness stays. Five elements at most, what follows is left out. False: the formula
+// holds an unknown element or none, and the material stays as it was.
+bool SetCommonMaterial(Compound& material, const CommonMaterial& common, bool isGas);
 
 // "Compounds": takes a ready-made material from the list that comes with the program.
 class TCompoundDlg : public Dialog {

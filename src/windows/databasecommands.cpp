@@ -1,0 +1,18 @@
+#include "windows/databasecommands.h"
+
+#include "nucdata/nuclidedatabase.h"
+#include "platform/dbase.h"
+#include "windows/dbdlg.h"
+#include "windows/didlg.h"
+
+template <class D> static void OpenDatabase(Host host, const DBF& database, const char* complaint)
+{
+    if (database.isOpen) D(host).exec();
+    else host.user.Show(Box::Error, complaint, "Error!");
+}
+
+void BindDatabaseCommands(Host host)
+{
+    host.commands.On(18909, [=] { OpenDatabase<TDBDlg>(host, NuclideDatabase(), "Database is not opened!"); });
+    host.commands.On(29910, [=] { OpenDatabase<TDIDlg>(host, IsomerDatabase(), "Isomer Database is not opened!"); });
+}

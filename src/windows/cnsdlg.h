@@ -33,7 +33,6 @@ public:
 
     TCNSDlg(Host host, Celement& nucleus, const std::string& title, ChartButton chart = ChartButton::Ends);
 
-    void accept() override;
     // As last checked: -1 for an invalid entry, 0 a nucleus that does not exist, otherwise its code of the isotope map.
     int GetNucleusState() const { return isotopeCode; }
     const Celement& GetNucleus() const { return nucleus; }
@@ -50,7 +49,6 @@ protected:
     virtual void Apply();
     virtual void OnNucleusValid() {}                       // recalculate and show results here
     virtual void OnNucleusInvalid() {}
-    virtual void NucleusChanged() { ShowNucleus(); }       // by an arrow or a pick, not by typing
     virtual QList<Row> MoreNucleusRows() { return {}; }
 
     Celement nucleus;
@@ -61,9 +59,10 @@ private:
     void ReadMassNumber();
     void ReadElement();
     void ReadProtonNumber();
+    void FollowElement();
     void Step(int dZ, int dN);
     void PickOnChart();
-    void CheckTyped();
+    bool IsTypedMassTaken() const;
 
     ChartButton chart;
     QWidget* box = nullptr;
@@ -77,19 +76,18 @@ public:
 protected:
     TCN1Dlg(Host host, Celement& nucleus, const std::string& title, ChartButton chart, Derived);
     void SetCharge(int charge);    // at most Z
-    void NucleusChanged() override;
     QList<Row> MoreNucleusRows() override;
 };
 
 // A setting fragment: the nucleus with its charge in every section of the line.
 class TCN2Dlg : public TCNSDlg {
 public:
-    enum { ChargeGroup = 5690, SetCharges = 5691, Charges = 5692 };
+    enum { SetCharges = 5691, Charges = 5692 };
     TCN2Dlg(Host host, Creglage& fragment, const std::string& title, ChartButton chart = ChartButton::Ends);
 
 protected:
     TCN2Dlg(Host host, Creglage& fragment, const std::string& title, ChartButton chart, Derived);
-    QWidget* ChargeBox();          // to place beside NucleusBox()
+    QWidget* ChargeBox();          // to place with NucleusBox()
     void RefillChargeCombo();
     void CheckNucleus(bool refuse = false) override;
     void Apply() override;
@@ -97,3 +95,6 @@ protected:
     Creglage fragment;
     Creglage& callerFragment;
 };
+
+// Edits the charges of a setting fragment block by block; true when the user confirmed. Set by the dialogs of optics.
+std::function<bool(Host, Creglage&)>& ChargeStatesDialog();

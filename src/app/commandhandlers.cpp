@@ -20,6 +20,7 @@
 #include "platform/user.h"
 #include "transport/report.h"
 #include "utilities/commentsdlg.h"
+#include "windows/webpages.h"
 
 #include <QtWidgets>
 

@@ -1,7 +1,6 @@
 #include "app/programs.h"
 
 #include "platform/paths.h"
-#include "platform/profile.h"
 #include "platform/user.h"
 
 #include <QFileInfo>
@@ -35,10 +34,4 @@ bool OpenWithItsProgram(User& user, const std::string& file)
     }
     user.OpenPage(path);
     return true;
-}
-
-std::string LinkAddress(const std::string& key, const std::string& page)
-{
-    const std::string site = ReadProfileText("Internet", key, "", Paths().userDir + "kovapp.ini");
-    return site.empty() ? "" : site + page;
 }

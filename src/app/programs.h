@@ -4,13 +4,9 @@
 
 class User;
 
-// Other programs and pages of the web.
+// Other programs.
 
 // Starts a program that stands in the program directory, with that as its working directory. Says so when it is missing.
 bool StartProgram(User& user, const std::string& name, const std::string& parameter);
 // Opens a file of the program directory with the program that belongs to it.
 bool OpenWithItsProgram(User& user, const std::string& file);
-
-// A page of an outside site. The addresses of the sites stand in section "Internet" of the settings file; "" when there is
-// none for the key.
-std::string LinkAddress(const std::string& key, const std::string& page);

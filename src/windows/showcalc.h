@@ -1,34 +1,27 @@
 #pragma once
 
-#include "transport/calculatednucleus.h"
+#include "nucdata/reglage.h"
 #include "windows/listshowwindow.h"
 
-#include <vector>
-
-// Everything known of one nucleus: rates and transmissions of all its calculated charge states block by block, masses,
-// decay, cross sections, isomers. It shows the state in which it was opened.
+// Everything known of one nucleus (isotopereport.h), and buttons that open it in other dialogs and in web pages. It shows
+// the state in which it was opened.
 //
 //     (new TShowCalc(host, nucleus, TShowCalc::AfterCalculation))->show();
 class TShowCalc : public TListShowWindow {
 public:
-    enum Mode {
-        AfterCalculation = 0,    // calculates the nucleus itself when that has not been done
-        ViewOnly = 1
+    enum Mode { AfterCalculation = 0, ViewOnly = 1 };
+    enum {
+        TransmissionAnalysis = 14320, Databases = 12052, DecayAnalysis = 12837, BranchingRatio = 12838,
+        ElementData = 14324, NuclideData = 14323, NuclideInfo = 14325, NuclideTable = 12044, Chemistry = 14319,
+        IsomerPicture = 12040, IsomerDatabase = 14322, Discovery = 12051
     };
     TShowCalc(Host host, const Celement& nucleus, Mode mode);
 
 private:
-    void AddButtons(Mode mode, const Celement& nucleus, bool isCalculated);
+    void AddButtons(const Celement& nucleus, const Creglage* analysed);
+    void AddCommand(int id, const char* text, const Celement& nucleus, int command);
 };
 
-// The report of the window, a row each.
-struct IsotopeReport {
-    Celement nucleus;
-    bool viewOnly = false;
-    std::vector<const Ccalc*> entries;    // of the nucleus, the highest charge states first
-    Ccalc empty;                          // stands for them when the nucleus is not calculated
-    bool calculated = false;
-
-    IsotopeReport(const Celement& nucleus, bool viewOnly);
-    std::vector<std::string> MakeRows() const;
-};
+// Opens the transmission statistics of one calculated nucleus. Set by the folder of that dialog; until then the button
+// is grey.
+std::function<void(Host, const Creglage&)>& TransmissionStatistics();

@@ -1,0 +1,38 @@
+#include "windows/webpages.h"
+
+#include "nucdata/element.h"
+#include "platform/paths.h"
+#include "platform/profile.h"
+#include "platform/text.h"
+#include "platform/user.h"
+
+std::string LinkAddress(const std::string& key, const std::string& page)
+{
+    const std::string site = ReadProfileText("Internet", key, "", Paths().userDir + "kovapp.ini");
+    return site.empty() ? "" : site + page;
+}
+
+void OpenElementDataPageZ(User& user, const Celement& nucleus)
+{
+    user.OpenPage(LinkAddress("NuclearData", Format("nudat2/wcbyz.jsp?z=%d", nucleus.GetZ())));
+}
+
+void OpenNuclideDataPageZN(User& user, const Celement& nucleus)
+{
+    user.OpenPage(LinkAddress("NuclearData", Format("nudat2/reCenter.jsp?z=%d&n=%d", nucleus.GetZ(), nucleus.GetN())));
+}
+
+void OpenNuclideInfoPageZN(User& user, const Celement& nucleus)
+{
+    user.OpenPage(LinkAddress("NuclideInfo", Format("cgi-bin/nuclinfo2010?%d,%d", nucleus.GetZ(), nucleus.GetA())));
+}
+
+void OpenNuclideTablePageZA(User& user, const Celement& nucleus)
+{
+    user.OpenPage(LinkAddress("TableOfIsotopes", Format("toi/nuclide.asp?iZA=%d%04d", nucleus.GetZ(), nucleus.GetA())));
+}
+
+void OpenChemistryPage(User& user, const Celement& nucleus)
+{
+    user.OpenPage(LinkAddress("PeriodicTable", "yogi/periodic/" + Trim(nucleus.GetSymbol()) + ".html"));
+}

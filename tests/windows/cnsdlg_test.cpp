@@ -26,7 +26,7 @@ struct NucleusDialog : TestExperiment {
 TEST_F(NucleusDialog, CellsFollowEachOther)
 {
     const struct { const char* what; int cell; const char* typed; int Z, A; const char* status; } cases[] = {
-        {"a heavier isotope", D::MassNumber, "44", 16, 44, "Beta- decay"},
+        {"a heavier isotope", D::MassNumber, "38", 16, 38, "Beta- decay"},
         {"the element keeps the mass number", D::Element, "Ar", 18, 42, "Beta- decay"},
         {"a single letter", D::Element, "S", 16, 42, "Beta- decay"},
         {"the proton number, too", D::ProtonNumber, "20", 20, 42, "Stable"},

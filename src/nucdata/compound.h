@@ -60,7 +60,7 @@ public:
     bool IsSame(const Compound& other) const;      // composition, state and density, not thickness
     double GetAtomsPerMillibarn() const;           // atoms per cm2 along the beam, times 1e-27
 
-    std::string BuildFormula() const;              // "C1H2"
+    std::string BuildFormula() const;              // "CH2"
     // Mode 0 the formula, 1 with the thickness, 2 with the thickness in brackets, 3 the same for plots;
     // " " for a layer without thickness, whose formula mode -1 gives.
     std::string GetTitle(int mode) const;

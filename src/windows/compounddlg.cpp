@@ -54,6 +54,7 @@ bool SetCommonMaterial(Compound& material, const CommonMaterial& common, bool is
         const int Z = FindElement(formula.substr(at, end - at));
         if (Z == 0) return false;
         made.SetIngredientUsed(count, true);
+        if (!made.IsIngredientUsed(count)) return false;    // a material of one element
         made.SetIngredientZ(count, Z);
         at = end;
         while (at < formula.size() && formula[at] == ' ') ++at;
@@ -86,11 +87,12 @@ TCompoundDlg::TCompoundDlg(Host host, Compound& material)
     for (int group = 0; group < MaterialGroupCount; ++group) {
         std::vector<std::string> lines;
         for (const CommonMaterial& one : (*groups)[group]) {
-            const std::string density = TidyNumberText(Format("%.6f", one.density_gcm3));
+            const std::string density = TidyNumberText(Format("%.8f", one.density_gcm3));
             lines.push_back(columns(one.name.c_str(), one.formula.c_str(), density.c_str()));
         }
         QComboBox* list = ComboBox(FirstList + group, lines);
         list->setFont(fixed);
+        list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         auto* heads = new QLabel(QString::fromStdString(columns("Common Name", "Atomic Stoich.", "Density, g/cm3")));
         heads->setFont(fixed);
         heads->setIndent(6);
@@ -99,7 +101,7 @@ TCompoundDlg::TCompoundDlg(Host host, Compound& material)
         On(FirstInput + group, [=, this, &material] {
             const CommonMaterial& common = (*groups)[group][Chosen(FirstList + group)];
             if (SetCommonMaterial(material, common, group == MaterialGroupCount - 1)) accept();
-            else user.Show(Box::Error, "Unknown element in the formula " + common.formula, common.name);
+            else user.Show(Box::Error, "This formula cannot be used here:\n" + common.formula, common.name);
         });
     }
     Arrange(rows, QDialogButtonBox::Cancel);

@@ -17,7 +17,7 @@ using MaterialGroups = std::array<std::vector<CommonMaterial>, MaterialGroupCoun
 
 std::optional<MaterialGroups> ReadCommonMaterials(const std::string& path);    // nothing: it cannot be read
 // Elements, density and state; the thickness stays. Five elements at most, what follows is left out. False: the formula
-// holds an unknown element or none, and the material stays as it was.
+// holds an unknown element or none, or several for a material of one element, and the material stays as it was.
 bool SetCommonMaterial(Compound& material, const CommonMaterial& common, bool isGas);
 
 // "Compounds": takes a ready-made material from the list that comes with the program.

@@ -20,7 +20,7 @@ public:
     QSize sizeHint() const override
     {
         const int height = fontMetrics().height();
-        return {height * 5 / 2, height * 9 / 4};
+        return {height * 5 / 2, height * 5 / 2};
     }
     QSize minimumSizeHint() const override { return sizeHint(); }
 

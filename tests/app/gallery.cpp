@@ -11,9 +11,14 @@
 #include "beamline/block_d.h"
 #include "dialogs/optics/brhodlg.h"
 #include "experiment/experimentstate.h"
+#include "nucdata/compound.h"
 #include "platform/userdir.h"
 #include "scripteduser.h"
 #include "utilities/commands.h"
+#include "windows/compounddlg.h"
+#include "windows/listshowwindow.h"
+#include "windows/listwin.h"
+#include "windows/ptdlg.h"
 
 #include <QtWidgets>
 #include <clocale>
@@ -86,4 +91,20 @@ int main(int argc, char** argv)
             TBrhoDlg({&frame, user, commands}, static_cast<BLOCK_D&>(*block)).exec();
             break;
         }
+
+    // Material dialogs open these.
+    Compound material;
+    takePicture("Periodic table");
+    TPTDlg({&frame, user, commands}).exec();
+    takePicture("Compounds");
+    TCompoundDlg({&frame, user, commands}, material).exec();
+
+    auto* list = new TListWin({&frame, user, commands}, "Yields");
+    for (const char* line : {"$48$Ca + $9$Be, B~rho~ = 3.42 Tm", "\n", "  A   Z    rate (pps)"}) list->AddLine(line);
+    for (int A = 36; A < 48; ++A) list->AddLine("  " + std::to_string(A) + "  18    1.5e+0" + std::to_string(A % 7));
+    list->grab().save(folder + "Text list.png");
+    TListShowWindow report({&frame, user, commands}, "Fusion Details");
+    for (const char* line : {"__Settings", "  Barrier            72.4 MeV", "_+Warning", "-_Underlined", " -Green"}) report.AddLine(line);
+    report.UpdateMetrics();
+    report.grab().save(folder + "Coloured list.png");
 }

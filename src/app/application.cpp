@@ -13,6 +13,7 @@
 #include "platform/userdir.h"
 #include "transport/transmission.h"
 #include "utilities/commands.h"
+#include "windows/didlg.h"
 
 #include <QtWidgets>
 #include <fstream>
@@ -37,6 +38,7 @@ TApp::TApp()
     ConnectTransmission();
     CreateDefaultSetup();
     ReadAppIni();
+    OpenIsomerDatabase(desktop);
     recent.SetSettingsFile(Paths().userDir + "kovapp.ini");
     CreateWindows();
 }

@@ -15,6 +15,7 @@
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
+#include "windows/databasecommands.h"
 
 #include <QtWidgets>
 
@@ -27,6 +28,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindSetupCommands();
     BindRateCommands();
     BindPrograms();
+    BindDatabaseCommands(Here());
 }
 
 // ---------------------------------------------------------------- refreshes

@@ -58,25 +58,12 @@ TDBDlg::TDBDlg(Host host)
     sources->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     Choose(Source, source);
 
-    auto* left = new QVBoxLayout;
-    left->addWidget(NucleusBox());
-    left->addWidget(Label(Name));
-    left->addWidget(HalfLifeBox());
-    left->addStretch();
-    auto* right = new QVBoxLayout;
-    right->addWidget(EnergyBox());
-    right->addWidget(Label(Hint));
-    right->addStretch();
-    static_cast<QLabel*>(Control(Hint))->setMinimumHeight(2 * fontMetrics().lineSpacing());
-    auto* both = new QHBoxLayout;
-    both->addLayout(left);
-    both->addLayout(right);
-
+    Label(Hint)->setMinimumHeight(2 * fontMetrics().lineSpacing());
     Arrange({{sources},
-             {both},
+             {Columns({NucleusBox(), HalfLifeBox()}, {EnergyBox(), Control(Hint)})},
              {Beside({Button(AddRecord, "Add Record", "plus"), Button(DeleteRecord, "Delete Record", "erase"),
-                      Button(Save, "Save", "save"), Button(ShowStructure, "Show Structure", "text")})},
-             {Beside({Button(Calculations, "calculations", "calculator"), Button(Discovery, "Discovery", "web")})}},
+                      Button(Save, "Save", "save"), Button(ShowStructure, "Show Structure", "text"),
+                      Button(Calculations, "calculations", "calculator"), Button(Discovery, "Discovery", "web")})}},
             QDialogButtonBox::Close | QDialogButtonBox::Help);
     SetText(Cancel, "Quit");
 
@@ -109,8 +96,8 @@ QWidget* TDBDlg::HalfLifeBox()
     for (const HalfLifeUnit& unit : HalfLifeUnits) units.push_back(unit.name);
     QList<Row> rows = {{Label(HalfLifeLabel), Edit(HalfLife, HalfLifeText, 14), ComboBox(Unit, units)},
                        {Label(HalfLifeErrorLabel), Edit(HalfLifeError, HalfLifeText, 14)}};
-    const char* const models[] = {"Experiment", "Beta decay", "Alpha decay", "Proton emission"};
-    for (int i = 0; i < 4; ++i) rows << Row{models[i], Label(FirstModel + i), "s"};
+    const char* const models[] = {"Experiment, s", "Beta decay, s", "Alpha decay, s", "Proton emission, s"};
+    for (int i = 0; i < 4; ++i) rows << Row{models[i], Label(FirstModel + i)};
     return Group("Half-life", rows);
 }
 
@@ -120,8 +107,6 @@ void TDBDlg::ShowNucleus()
 {
     record = FindNuclideInDatabase(nucleus);
     TRecordDlg::ShowNucleus();
-    const std::string_view name = ElementName(nucleus.GetZ());
-    SetText(Name, std::string(name));
     SetText(Key, std::to_string(nucleus.GetCode()));
     Show(Discovery, GetDiscoveryCode(nucleus) != 0);
     if (FromUserFile()) ShowUserValues();
@@ -167,6 +152,8 @@ void TDBDlg::ShowDatabaseRecord()
         Enable(cell, present);
     }
     Enable(Unit, present);
+    Enable(Save, present);
+    Enable(AddRecord, !present && IsWritable());    // one record for each nucleus
     Enable(DeleteRecord, present && IsWritable());
     SetText(Hint, "Put  \" * \"  into a cell\nif  value is unknown");
     ShowUnitLabels();
@@ -183,6 +170,8 @@ void TDBDlg::ShowUserValues(bool typing)
     SetText(Hint, modified ? "ME value has been modified!"
                   : inFile ? "Data from User's ME file"
                            : "LDM calculation.\nClick \"add record\" to put it in ME file");
+    Enable(Save);
+    Enable(AddRecord);
     Enable(DeleteRecord, inFile);
 }
 
@@ -231,7 +220,7 @@ void TDBDlg::ChangeSource()
 void TDBDlg::ShowSource()
 {
     const bool inDatabase = !FromUserFile();
-    for (int id : {int(HalfLifeLabel), int(HalfLife), int(Unit), int(Previous), int(Next), int(Record)}) Show(id, inDatabase);
+    for (int id : {int(HalfLife), int(Record)}) ShowRow(id, inDatabase);
     Enable(ShowStructure, inDatabase);
     Show(FirstError, !inDatabase);    // the binding energy has the same one
     for (int i = 0; i < ValueCount; ++i) {

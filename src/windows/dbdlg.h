@@ -6,7 +6,7 @@
 class TDBDlg : public TRecordDlg {
 public:
     enum {
-        Source = 16667, Name = 26670, Hint = 16697, HalfLifeLabel = 16668, HalfLifeErrorLabel = 26671,
+        Source = 16667, Hint = 16697, HalfLifeLabel = 16668, HalfLifeErrorLabel = 26671,
         HalfLife = 16682, HalfLifeError = 26669, Unit = 16683,
         FirstValue = 16684, FirstError = 16284, ValueCount = 9,    // mass excess, binding energy, ..., S1p
         FirstModel = 18120,                                        // half-lives: measured, beta, alpha, proton

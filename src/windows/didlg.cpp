@@ -70,11 +70,8 @@ TDIDlg::TDIDlg(Host host) : TRecordDlg(host, "Isomer Database", IsomerDatabase()
         if (field.hasError) row << Edit(FirstError + 2 * i, Words, WidthOf(FieldOf(i) + 1)) << field.unit;
         values << row;
     }
-    auto* left = new QVBoxLayout;
-    left->addWidget(NucleusBox());
-    left->addWidget(Group("Gamma rays of the nucleus", {{"Number", Label(Ray), "of", Label(RayCount)}}));
-    left->addStretch();
-    Arrange({{left, Group("Gamma ray", values)},
+    QWidget* rays = Group("Gamma rays of the nucleus", {{"Number", Label(Ray), "of", Label(RayCount)}});
+    Arrange({{Columns({NucleusBox(), rays}, {Group("Gamma ray", values)})},
              {Beside({Button(AddRecord, "Add Record", "plus"), Button(DeleteRecord, "Delete Record", "erase"),
                       Button(Save, "Save", "save"), Button(ShowStructure, "Show Structure", "text")})}},
             QDialogButtonBox::Close | QDialogButtonBox::Help);

@@ -24,7 +24,7 @@ QWidget* TRecordDlg::NucleusBox()
     };
     const QList<Row> rows = {
         {"A", Label(Mass)},
-        {"Element", Label(Symbol)},
+        {"Element", Label(Symbol), Label(Name)},
         {"Z", Label(Protons), ToolButton(ZDown, "minus", "Z - 1"), ToolButton(ZUp, "plus", "Z + 1")},
         {"N", Label(Neutrons), ToolButton(NDown, "minus", "N - 1"), ToolButton(NUp, "plus", "N + 1")},
         {"Status", Label(Status)},
@@ -44,10 +44,25 @@ QWidget* TRecordDlg::NucleusBox()
     return Group("Nucleus", rows);
 }
 
+QLayout* TRecordDlg::Columns(const QList<QWidget*>& left, const QList<QWidget*>& right)
+{
+    auto* both = new QHBoxLayout;
+    both->setSpacing(16);
+    for (const QList<QWidget*>& boxes : {left, right}) {
+        auto* column = new QVBoxLayout;
+        column->setSpacing(14);
+        for (QWidget* box : boxes) column->addWidget(box);
+        column->addStretch();
+        both->addLayout(column);
+    }
+    return both;
+}
+
 void TRecordDlg::ShowNucleus()
 {
     SetText(Mass, std::to_string(nucleus.GetA()));
     SetText(Symbol, nucleus.GetSymbol());
+    SetText(Name, std::string(ElementName(nucleus.GetZ())));
     SetText(Protons, std::to_string(nucleus.GetZ()));
     SetText(Neutrons, std::to_string(nucleus.GetN()));
     const int code = GetIsotopeCode(nucleus);

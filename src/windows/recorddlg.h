@@ -10,7 +10,8 @@ struct DBF;
 class TRecordDlg : public Dialog {
 public:
     enum {
-        Mass = 16670, Symbol = 16671, Protons = 16672, Neutrons = 16674, Status = 16675, Key = 16681, Record = 16662,
+        Mass = 16670, Symbol = 16671, Name = 26670, Protons = 16672, Neutrons = 16674, Status = 16675, Key = 16681,
+        Record = 16662,
         Previous = 16660, Next = 16661, ZDown = 16677, ZUp = 16678, NDown = 16679, NUp = 16680, Find = 16676,
         AddRecord = 16696, DeleteRecord = 16663, ShowStructure = 16695, Save = 16693
     };
@@ -20,6 +21,7 @@ protected:
     TRecordDlg(Host host, const std::string& title, DBF& database, int protonField);
 
     QWidget* NucleusBox();
+    static QLayout* Columns(const QList<QWidget*>& left, const QList<QWidget*>& right);
     virtual void ShowNucleus();                      // with its record, 0: the first that there is
     virtual bool MayLeave() { return true; }         // the nucleus: false when the user wants to stay
     virtual int FirstKey() const = 0;                // where the records of the nucleus would stand

@@ -45,7 +45,7 @@ double distribution2::ChangeVariable(const double* newX, int mode, const double*
     if (grid && result.distribution::Integral() == 0) {
         const int k = static_cast<int>(std::max_element(oldValues.begin(), oldValues.end()) - oldValues.begin());
         const double x = newAxis[k], peak = oldValues[k];
-        if (peak > 0 && x >= first && x <= newAxis[n]) {
+        if (peak > 0 && x >= first && x <= grid[n]) {
             const int g = static_cast<int>(std::lower_bound(grid, grid + n, x) - grid);
             const double below = g > 0 && grid[g] != x ? (grid[g] - x) / (grid[g] - grid[g - 1]) : 0;
             result.SetBin(g, (1 - below) * peak);
@@ -82,6 +82,10 @@ int distribution2::RemapUnordered(const double* newX, bool allowNegative)
     // Where the new variable turns back several old places meet in one new one. Every interval spreads what it holds
     // evenly over the cells between the new values of its ends.
     const auto [smallest, largest] = std::minmax_element(newX, newX + n + 1);
+    if (*largest <= 0 && !allowNegative) {
+        Clear();
+        return 0;
+    }
     distribution2 result(allowNegative ? *smallest : std::max(*smallest, 0.0), *largest, n, name, label);
     const double h = result.step;
     for (int i = 0; i < n; i++) {

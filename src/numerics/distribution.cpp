@@ -29,7 +29,14 @@ distribution::distribution(const distribution& other)
 
 distribution& distribution::operator=(const distribution& other)
 {
-    if (this == &other) return *this;
+    Copy(other);
+    FollowGrid();
+    return *this;
+}
+
+void distribution::Copy(const distribution& other)
+{
+    if (this == &other) return;
     n = other.n;
     xmin = other.xmin;
     xmax = other.xmax;
@@ -42,13 +49,6 @@ distribution& distribution::operator=(const distribution& other)
     maxCache = other.maxCache;
     minCache = other.minCache;
     splineValid = false;
-    return *this;
-}
-
-void distribution::Assign(const distribution& other)
-{
-    distribution::operator=(other);
-    FollowGrid();
 }
 
 void distribution::SetAxis(double first, double last)
@@ -100,6 +100,7 @@ void distribution::ClampNegative()
         const bool between = i > 0 && i < n && values[i - 1] > 0 && values[i + 1] > 0;
         values[i] = between ? (values[i - 1] + values[i + 1]) / 2 : 0;
     }
+    splineValid = false;
 }
 
 int distribution::FillInnerZeros()
@@ -141,12 +142,11 @@ void distribution::ScaleAxis(double factor, bool reorder)
         return;
     }
     SetAxis(xmin * factor, xmax * factor);
-    if (reorder) {
-        Normalize();
-    } else if (HasValue(mean)) {
+    if (HasValue(mean)) {
         mean *= factor;
         sigma *= std::abs(factor);
     }
+    if (reorder) Normalize();
 }
 
 void distribution::SetLimits(double x1, double x2)

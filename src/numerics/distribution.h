@@ -34,7 +34,7 @@ public:
     distribution(distribution&& other) = default;
     distribution& operator=(const distribution& other);
     virtual ~distribution() = default;
-    void Assign(const distribution& other);    // also takes a new number of points
+    void Assign(const distribution& other) { *this = other; }    // also takes a new number of points
 
     // ---- points
     double GetBinX(int i) const { return xmin + i * step; }
@@ -235,6 +235,7 @@ protected:
     mutable std::vector<double> spline2nd;
     mutable bool splineValid = false;
 
+    void Copy(const distribution& other);
     void SetAxis(double first, double last);
     // Every new even grid calls this, so that free abscissae can follow it.
     virtual void FollowGrid() {}

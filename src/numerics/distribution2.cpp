@@ -14,7 +14,15 @@ distribution2::distribution2(double first, double last, int count, std::string n
 
 distribution2::distribution2(const distribution& other) : distribution(other), abscissae(n + 1) { FollowGrid(); }
 
-void distribution2::AssignFromDistribution(const distribution& other) { distribution::Assign(other); }
+distribution2& distribution2::operator=(const distribution2& other)
+{
+    Copy(other);
+    abscissae = other.abscissae;
+    order = other.order;
+    return *this;
+}
+
+void distribution2::AssignFromDistribution(const distribution& other) { Assign(other); }
 
 void distribution2::FollowGrid()
 {
@@ -242,7 +250,7 @@ void distribution2::Regularize()
         }
         const double x = abscissae[i];
         if (HasValue(before) && gap > 0) {
-            for (double between = before + gap; between < x * (1 - 1e-12); between += gap) {
+            for (double between = before + gap; between < x - 1e-9 * gap; between += gap) {
                 add(between, Interpolate(between));
             }
         }

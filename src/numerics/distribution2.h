@@ -11,7 +11,7 @@ public:
     explicit distribution2(const distribution& other);    // on its even grid
     distribution2(const distribution2& other) = default;
     distribution2(distribution2&& other) = default;
-    distribution2& operator=(const distribution2& other) = default;
+    distribution2& operator=(const distribution2& other);
     void AssignValues(const distribution2& other) { *this = other; }
     void AssignFromDistribution(const distribution& other);
 

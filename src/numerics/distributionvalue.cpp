@@ -12,6 +12,12 @@
 
 // ---- between two points
 
+double Samples::ValueOutside(double x) const
+{
+    if (std::abs(x - xmax) <= Rounding(x)) return values[n];
+    return std::abs(x - xmin) <= Rounding(x) ? values[0] : 0;
+}
+
 double Samples::LinearLog(int i, double t) const
 {
     double a = std::max(values[i], 0.0), b = std::max(values[i + 1], 0.0);
@@ -143,8 +149,13 @@ void distribution::BuildSpline() const
 double distribution::SplineValue(double x, int order, bool flatShortcut) const
 {
     if (!splineValid) BuildSpline();
-    if (!(xmin < xmax ? x >= xmin && x <= xmax : x >= xmax && x <= xmin) || xmin == xmax || n < 1) return 0;
     const Samples samples{values.data(), xmin, xmax, step, n, spline2nd.data()};
+    if (!(xmin < xmax ? x >= xmin && x <= xmax : x >= xmax && x <= xmin)) {
+        const double edge = std::abs(x - xmin) < std::abs(x - xmax) ? xmin : xmax;
+        if (!(std::abs(x - edge) <= samples.Rounding(x))) return 0;
+        x = edge;
+    }
+    if (xmin == xmax || n < 1) return 0;
     if (flatShortcut && order == 0) {
         double t;
         const int i = samples.Locate(x, t);

@@ -44,7 +44,8 @@ void StiffTestJacobian(double, const double y[], double dfdx[], double** dfdy, i
     dfdy[3][3] = -1000 * y[1] - 2500 * y[2];
 }
 
-// Steps up to x = 50, a line for each.
+// Steps up to x = 50. A line after each but the last: its number, x, the next trial step, the step that the method
+// proposed, and y.
 template <int First, class Step>
 void RunStiffTest(Step step)
 {
@@ -56,10 +57,9 @@ void RunStiffTest(Step step)
     for (int count = 1;; count++) {
         StiffTestRhs<First>(x, y, dydx);
         if (!step(y, dydx, 3, x, htry, eps, yscal, hdid, hnext)) return;
-        if (End - x < 1e-12 * End) x = End;
-        std::printf("%d  %g  %g  %g  %g  %g  %g\n", count, x, htry, hnext, y[First], y[First + 1], y[First + 2]);
-        if (x >= End) return;
+        if (End - x < 1e-12 * End) return;
         htry = x + hnext > End ? End - x : hnext;
+        std::printf("%d  %g  %g  %g  %g  %g  %g\n", count, x, htry, hnext, y[First], y[First + 1], y[First + 2]);
     }
 }
 

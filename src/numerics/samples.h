@@ -41,6 +41,9 @@ struct Samples {
     static double SafeLog(double value) { return value > 1e-43 ? std::log(value) : -99; }
     double LogAt(int i) const { return logs ? logs[i] : SafeLog(values[i]); }
 
+    // The sum of many steps may miss an end of the range by a rounding error.
+    double Rounding(double x) const { return 1e-10 * std::abs(step) + 1e-15 * std::abs(x); }
+
     // Interval of an x inside the range, and the place in it from 0 to 1.
     int Locate(double x, double& t) const
     {
@@ -54,7 +57,7 @@ struct Samples {
     {
         if (x == xmax) return values[n];
         if (x == xmin) return values[0];
-        if (!(xmin < xmax ? x > xmin && x < xmax : x < xmin && x > xmax)) return 0;
+        if (!(xmin < xmax ? x > xmin && x < xmax : x < xmin && x > xmax)) return ValueOutside(x);
         if (method == SplineMethod && !log && spline2nd) return Spline(x, 0);
         double t;
         const int i = Locate(x, t);
@@ -63,6 +66,7 @@ struct Samples {
         return method == FourPointMethod ? FourPoint(i, t) : values[i] + t * (values[i + 1] - values[i]);
     }
 
+    double ValueOutside(double x) const;
     double LinearLog(int i, double t) const;
     double FourPoint(int i, double t) const;
     double FourPointLog(int i, double t) const;

@@ -77,6 +77,10 @@ TEST(Distribution2, RegularGrid)
     d.Regularize();
     EXPECT_THAT(Axis(d), Pointwise(DoubleNear(1e-12), {0.0, 1.0, 13 / 3.0, 5.0}));
 
+    d = Make({-9, -8, -7, -1}, {1, 1, 1, 1});    // the gap is filled in steps of 16/3
+    d.Regularize();
+    EXPECT_THAT(Axis(d), Pointwise(DoubleNear(1e-12), {-9.0, -8.0, -7.0, -5 / 3.0, -1.0}));
+
     d = Make({2, 2, 2}, {1, 2, 6});
     d.Regularize();
     EXPECT_THAT(Axis(d), ElementsAre(2));
@@ -172,6 +176,10 @@ TEST(Distribution2, AxisOperations)
     other.AddConstant(1);
     d.Assign(other);
     EXPECT_THAT(Axis(d), ElementsAre(0, 2, 4, 6, 8));
+    distribution& base = d;
+    base = distribution(0, 2, 2);
+    EXPECT_THAT(Axis(d), ElementsAre(0, 1, 2));
+    d.Assign(other);
     d.FillRamp(0, 0, 1, 1);
     EXPECT_THAT(Axis(d), ElementsAre(0, 0.25, 0.5, 0.75, 1));
 }
@@ -230,6 +238,11 @@ TEST(ChangeOfVariable, NarrowPeakOnACoarseGrid)
     const std::vector<double> newX = {10.2, 10.22, 10.24, 10.26, 10.28}, grid = {0, 9, 11, 20, 30};
     peak.ChangeVariable(newX.data(), 2, grid.data());
     EXPECT_THAT(Values(peak), Pointwise(DoubleNear(1e-9), {0.0, 3.04, 4.96, 0.0, 0.0}));
+
+    peak = Make({10.2, 10.22, 10.24, 10.26, 10.28}, {0, 0, 8, 0, 0});
+    const std::vector<double> below = {0, 1, 2, 3, 4};
+    peak.ChangeVariable(newX.data(), 2, below.data());
+    EXPECT_EQ(peak.GetMaxValue(), 0) << "nothing of it lies on the grid";
 }
 
 TEST(ChangeOfVariable, WhereTheNewVariableTurnsBack)

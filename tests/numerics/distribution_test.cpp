@@ -133,8 +133,11 @@ TEST(Distribution, MovingTheAxisMovesMeanAndWidth)
         d.Normalize();    // and the same when computed again
         EXPECT_EQ(d.GetDirection(), 1);
     }
+    d.ScaleAxis(0.5, true);
+    EXPECT_NEAR(d.GetMean(), -6, 1e-9);
+    EXPECT_NEAR(d.GetSigma(), 2, 1e-4);
     d.ScaleAxis(1e-9, false);
-    EXPECT_NEAR(d.GetMean(), -12, 1e-9) << "a vanishing factor leaves a narrow peak";
+    EXPECT_NEAR(d.GetMean(), -6, 1e-9) << "a vanishing factor leaves a narrow peak";
     EXPECT_LT(d.GetHighEdge() - d.GetLowEdge(), 3e-5);
 }
 
@@ -184,6 +187,20 @@ TEST(Distribution, ValuesBetweenPoints)
             }
             EXPECT_EQ(d.Value(-0.01, c.method, c.log), 0);
             EXPECT_EQ(d.Value(4.01, c.method, c.log), 0);
+        }
+    }
+}
+
+// Counted in steps, the end of a range is missed by a rounding error on every other grid.
+TEST(Distribution, TheLastPointOfAGridBelongsToIt)
+{
+    for (int i = 1; i < 40; i++) {
+        distribution block(-0.3 * i - 0.1, 0.17 * i, 64);
+        block.AddConstant(1);
+        distribution same(block);
+        for (const int method : {LinearMethod, FourPointMethod, SplineMethod}) {
+            same.ResampleOntoGrid(block, method, false);
+            EXPECT_EQ(same.GetLastValue(), 1) << "range " << i << ", method " << method;
         }
     }
 }

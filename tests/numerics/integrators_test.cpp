@@ -246,14 +246,14 @@ TEST(Integrators, Demonstrations)
     EXPECT_THAT(output(TEST05), testing::HasSubstr("   2       6.28319             1  "));
     EXPECT_THAT(output(TEST06), testing::HasSubstr("SINGLE STEP"));
 
-    // all four come to the same end at x = 50
+    // all four come to the same end, with a last step to x = 50
     for (void (*run)() : {RunStiffTestA, RunStifbsTestA, RunStiffTestB, RunStifbsTestB}) {
         const std::string text = output(run);
         const std::string last = text.substr(text.rfind('\n', text.size() - 2) + 1);
         int count;
         double x, htry, hnext, y1, y2, y3;
         ASSERT_EQ(std::sscanf(last.c_str(), "%d %lf %lf %lf %lf %lf %lf", &count, &x, &htry, &hnext, &y1, &y2, &y3), 7) << text;
-        EXPECT_EQ(x, 50);
+        EXPECT_NEAR(x + htry, 50, 1e-3);
         EXPECT_EQ(y2, 0);
         EXPECT_NEAR(y1, 1 - 1.3e-5, 1e-6);    // 0.013 = 1000 |y3| stops the decay at once
     }

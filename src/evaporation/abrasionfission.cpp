@@ -49,7 +49,7 @@ bool AF_FissileRegion::CheckBeamState(bool reset)
 
 void AF_FissileRegion::SaveAsPrevious(const OptionRecord* options)
 {
-    if (!previous) previous.emplace();
+    if (!previous) previous = Previous{};
     previous->beam = beam;
     previous->nuclei = nuclei;
     if (!options) return;

@@ -78,7 +78,7 @@ void OpticsKeys(KeyExchange& file, BLOCK_Optic& block)
     }
 }
 
-void AppendNumber(std::string& line, double value) { AppendFormat(line, line.empty() ? "%.9g" : " %.9g", value); }
+void AppendNumber(std::string& line, double value) { AppendFormat(line, line.empty() ? "%.9g" : " %.9g", FiniteOrNoValue(value)); }
 
 void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
 {
@@ -144,6 +144,17 @@ void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
 
 // ---- the settings of each kind
 
+// The profile stays as it was when the text is none.
+template <class Profile>
+void ReadProfile(KeyExchange& file, const std::string& text, const std::string& source, std::unique_ptr<Profile>& profile)
+{
+    std::istringstream lines(text);
+    auto read = std::make_unique<Profile>();
+    std::string problem;
+    if (read->Read(lines, problem) > 0) profile = std::move(read);
+    else file.problems += "degrader profile " + source + ", " + problem + "\n";
+}
+
 template <class Profile>
 void ProfileRows(KeyExchange& file, const char* key, bool isInside, std::unique_ptr<Profile>& profile)
 {
@@ -154,10 +165,7 @@ void ProfileRows(KeyExchange& file, const char* key, bool isInside, std::unique_
         profile->Write(rows);
         file.WriteRows(rows.str());
     } else if (file.IsReading() && follows) {
-        std::istringstream rows{std::string(file.ReadRows(key))};
-        auto read = std::make_unique<Profile>();
-        std::string problem;
-        if (read->Read(rows, problem) > 0) profile = std::move(read);
+        ReadProfile(file, std::string(file.ReadRows(key)), "inside the document", profile);
     }
 }
 
@@ -443,7 +451,7 @@ void Settings(KeyExchange& file, BLOCK_Delay& block)
         EfficiensyRegionFile& table = block.rateEfficiency.regions[i].file;
         std::string name = table.GetFileName();
         file.FileName(Format("RateFile%d", i).c_str(), name, Paths().efficiencyDir);
-        if (file.IsReading()) table.SetFileName(name, true);
+        if (file.IsReading() && table.SetFileName(name, true) < 1) file.problems += table.GetError() + "\n";
     }
 }
 
@@ -486,16 +494,13 @@ void KindSettings(KeyExchange& file, BLOCK& block)
 }
 
 // A profile kept in a file follows once the thickness is known.
-void LoadProfiles(BLOCK_Wedge& block)
+void LoadProfiles(KeyExchange& file, BLOCK_Wedge& block)
 {
-    const auto load = [](auto& profile, bool isInside, const std::string& name) {
+    const auto load = [&](auto& profile, bool isInside, const std::string& name) {
         if (isInside || name.empty()) return;
         const std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().degraderDir));
-        if (!text) return;
-        std::istringstream lines(*text);
-        auto read = std::make_unique<std::decay_t<decltype(*profile)>>();
-        std::string problem;
-        if (read->Read(lines, problem) > 0) profile = std::move(read);
+        if (text) ReadProfile(file, *text, name, profile);
+        else file.problems += "degrader profile " + name + ": there is no such file\n";
     };
     load(block.profile, block.IsProfileReadInternal(), block.GetProfileFileName());
     load(block.customShape, block.IsCustomReadInternal(), block.GetCustomFileName());
@@ -658,5 +663,5 @@ void BlockKeys(KeyExchange& file, BLOCK& block)
     if (block.IsOptical()) OpticsKeys(file, static_cast<BLOCK_Optic&>(block));
     KindSettings(file, block);
     if (block.IsOptical()) MatrixKeys(file, static_cast<BLOCK_Optic&>(block));
-    if (file.IsReading() && block.GetKind() == BlockKind::Wedge) LoadProfiles(static_cast<BLOCK_Wedge&>(block));
+    if (file.IsReading() && block.GetKind() == BlockKind::Wedge) LoadProfiles(file, static_cast<BLOCK_Wedge&>(block));
 }

@@ -24,6 +24,8 @@
 namespace {
 
 constexpr const char* VersionMark = "Version ";
+constexpr const char* Banner = "  K O V A ++   ";
+constexpr const char* EndMark = "; end of file";    // tells a whole file from one cut off
 constexpr int MostBlocksPerKind = 999;
 
 // ---- nuclei
@@ -33,9 +35,19 @@ std::string NucleusText(const Celement& nucleus)
     return std::to_string(nucleus.GetA()) + std::string(ElementSymbol(nucleus.GetZ()));
 }
 
+// Nothing when the text names no nucleus.
+std::optional<Celement> ReadNucleus(const std::string& text)
+{
+    Celement nucleus;
+    nucleus.Parse(text);
+    const std::string symbol = LowerCase(Trim(ElementSymbol(nucleus.GetZ()))), mass = std::to_string(nucleus.GetA());
+    const bool isNamed = LowerCase(text).find(symbol) != text.npos && text.find(mass) != text.npos;
+    return isNamed && nucleus.GetN() <= MaxN ? std::optional(nucleus) : std::nullopt;
+}
+
 void NucleusKey(KeyExchange& file, const char* key, Celement& nucleus)
 {
-    if (const auto text = file.Line(key, NucleusText(nucleus))) nucleus.Parse(*text);
+    if (const auto text = file.Line(key, NucleusText(nucleus))) nucleus = ReadNucleus(*text).value_or(nucleus);
 }
 
 // ---- options
@@ -72,7 +84,7 @@ void OptionKeys(KeyExchange& file, const DocumentOptions& options, StoredOptions
 {
     for (const DocumentOption& option : options) {
         const auto text = file.Line(option.key->DocumentName(), option.key->Print(stored), option.unit.c_str(), option.comment.c_str());
-        if (text) option.key->Parse(*text, stored);
+        if (text && !option.key->Parse(*text, stored)) file.Complain(option.key->DocumentName(), option.key->FindFault(*text));
     }
 }
 
@@ -127,19 +139,27 @@ void GeneralKeys(KeyExchange& file, FilePart part, PlotSettings& plots, SchemeOp
     file.Section("general");
     PathTable& paths = Paths();
     ExperimentState& experiment = Experiment();
+    if (file.IsReading()) paths.commentText.clear();
     file.Text("Title", paths.commentText);
     if (paths.commentText.size() < 2) paths.commentText = "***";
     if (part == FilePart::Document) {
         for (auto [key, name] : {std::pair("Configuration", &experiment.configurationName),
                                  std::pair("Optionsfile", &experiment.optionsName)}) {
-            std::string text = name->empty() ? "???" : *name;
+            std::string text = file.IsReading() || name->empty() ? UnnamedFile : *name;
             if (text[0] != '/') std::replace(text.begin(), text.end(), '/', '\\');
             file.Text(key, text);
             std::replace(text.begin(), text.end(), '\\', '/');
             if (file.IsReading()) *name = text;
         }
+        // The program writes this file by itself, so a document must not name any other kind.
+        const std::string kind = LowerCase(ExtractExtension(experiment.optionsName));
+        if (file.IsReading() && kind != "kopt" && kind != "opt") experiment.optionsName = UnnamedFile;
     }
     file.Number("SchemeAngle", scheme.initialAngle, "deg", "", "%.3f");
+    if (file.IsReading()) {    // older files
+        file.Text("RO_Tilting", plots.roTilting);
+        file.Text("RO_Stopper", plots.roStopper);
+    }
     file.Text("Tilting", plots.roTilting);
     file.Text("Stopper", plots.roStopper);
     file.Text("RO_Wedge", plots.roWedge);
@@ -150,6 +170,7 @@ void BeamKeys(KeyExchange& file)
     file.Section("beam_optics");
     const char* const units[] = {"mm", "mrad", "mm", "mrad", "mm", "%"};
     BEAM& beam = BeamEmittance();
+    for (BEAM* each : {&beam, &BeamAxisOffset(), &OptBeam()}) each->SetUnits(OpticsUnits::Mm);
     const char* const widths[] = {"BX", "BT", "BY", "BF", "BL", "BD"};
     for (int i = 0; i < 6; ++i) file.Number(widths[i], beam[i], units[i], "", "%.4f");
     const char* const shapes[] = {"ShapeX", "ShapeT", "ShapeY", "ShapeF", "ShapeL", "ShapeD"};
@@ -176,9 +197,7 @@ void ProjectileKeys(KeyExchange& file)
     file.Section("projectile");
     Cproj& beam = Projectile();
     if (const auto text = file.Line("Projectile", NucleusText(beam) + std::to_string(beam.GetQ()) + "+")) {
-        Celement nucleus;
-        nucleus.Parse(*text);
-        beam.SetNucleus(nucleus);
+        beam.SetNucleus(ReadNucleus(*text).value_or(beam));
     }
     double energy_MeVu = beam.energy_MeVu, intensity = beam.GetIntensity();
     IntensityUnit unit = beam.GetIntensityUnit();
@@ -199,10 +218,15 @@ void FragmentKeys(KeyExchange& file)
     Creglage& fragment = SettingFragment();
     std::string name = NucleusText(fragment);
     for (int i = 0; i < fragment.GetNumChargeStates(); ++i) name += " " + std::to_string(fragment.GetCharge(i)) + "+";
-    if (const auto text = file.Line("Reglage", name)) fragment.Parse(*text);
+    const auto text = file.Line("Reglage", name);
+    if (text && ReadNucleus(*text)) fragment.Parse(*text);
     bool onBeam = fragment.GetFlag();
     file.Switch("ReglageOnBeam", onBeam, "1-Yes, 0-No");
-    if (file.IsReading()) fragment.SetFlag(onBeam);
+    if (file.IsReading()) {
+        fragment.SetFlag(onBeam);
+        Experiment().highest = Projectile();
+        Experiment().lowest = Celement(1, 0);
+    }
     NucleusKey(file, "Highest", Experiment().highest);
     NucleusKey(file, "Lowerst", Experiment().lowest);
 }
@@ -222,13 +246,13 @@ void FissionKeys(KeyExchange& file, StoredOptions& stored)
                                     NucleusText(nucleus) + Format(",%.4g,%.4g,%.4g,%d", nucleus.crossSection_mb,
                                                                   nucleus.excitation_MeV, nucleus.width_MeV, nucleus.isDefault));
         if (!text || text->find(',') == text->npos) continue;
-        Celement read;
-        read.Parse(text->substr(0, text->find(',')));
+        const std::optional<Celement> read = ReadNucleus(text->substr(0, text->find(',')));
+        if (!read) continue;
         double crossSection = nucleus.crossSection_mb, energy = nucleus.excitation_MeV, width = nucleus.width_MeV;
         int isDefault = 0;
         const char* next = ScanDouble(crossSection, text->c_str() + text->find(','));
         ScanInt(isDefault, ScanDouble(width, ScanDouble(energy, next)));
-        nucleus.SetParameters(read, crossSection, energy, width);
+        nucleus.SetParameters(*read, crossSection, energy, width);
         nucleus.isDefault = isDefault != 0;
     }
     if (file.IsReading()) AbrasionFissionRegions().beam.SetFromBeam();
@@ -363,6 +387,7 @@ const KeyExchange::Names& ExperimentKeyNames()
         KeyExchange counter(counted);
         StoredOptions stored = CollectStoredOptions();
         ExperimentKeys(counter, FilePart::Document, stored);
+        counted.sections.insert({"cross_sections", "calculations"});    // lists, read by themselves
         return counted;
     }();
     return names;
@@ -381,7 +406,7 @@ const KeyExchange::Names& BlockKeyNames(BLOCK& block)
 
 struct BlockGroup {
     BlockKind kind;
-    std::string prefix;    // "D1_"
+    std::string prefix;    // "d1_"
     KeyExchange::Sections sections;
 };
 
@@ -389,6 +414,7 @@ struct SortedSections {
     KeyExchange::Sections experiment;
     std::vector<BlockGroup> blocks;    // in beam order
     std::string problems;
+    bool isOldFormat = false;
 };
 
 // "D12_Optics" belongs to the block D12.
@@ -397,7 +423,7 @@ std::optional<BlockKind> KindOfSection(std::string_view name, size_t& prefixLeng
     const size_t digits = name.find_first_not_of("0123456789", 1);
     if (name.size() < 3 || digits == name.npos || digits == 1 || name[digits] != '_') return std::nullopt;
     for (int kind = 0; kind < BlockKindCount; ++kind) {
-        if (BlockKinds[kind].letter == name[0]) {
+        if (SameText({&BlockKinds[kind].letter, 1}, name.substr(0, 1))) {
             prefixLength = digits + 1;
             return BlockKind(kind);
         }
@@ -415,10 +441,10 @@ SortedSections SortSections(const std::vector<DocumentSection>& sections)
         size_t length = 0;
         const std::optional<BlockKind> kind = KindOfSection(section.name, length);
         if (!kind) {
-            sorted.experiment.emplace(LowerCase(section.name), &section);
+            if (!SameText(section.name.substr(0, 6), "DiffCS")) sorted.experiment.emplace(LowerCase(section.name), &section);
             continue;
         }
-        const std::string prefix(section.name.substr(0, length));
+        const std::string prefix = LowerCase(section.name.substr(0, length));
         auto group = groups.find(prefix);
         if (group == groups.end()) {
             if (++count[int(*kind)] > MostBlocksPerKind) {
@@ -439,14 +465,12 @@ SortedSections SortSections(const std::vector<DocumentSection>& sections)
     return sorted;
 }
 
-bool IsFixed(BlockKind kind) { return kind == BlockKind::Target || kind == BlockKind::Stripper; }
-
-int ReadBlocks(const std::vector<BlockGroup>& groups, BLOCK* after)
+int ReadBlocks(SortedSections& sorted, BLOCK* after)
 {
     int count = 0;
-    for (const BlockGroup& group : groups) {
+    for (const BlockGroup& group : sorted.blocks) {
         BLOCK* block;
-        if (IsFixed(group.kind)) {
+        if (group.prefix == "t1_" || group.prefix == "r1_") {    // always there
             if (after != nullptr) continue;
             block = group.kind == BlockKind::Target ? static_cast<BLOCK*>(&Blocks().Target()) : &Blocks().Stripper();
         } else {
@@ -456,6 +480,8 @@ int ReadBlocks(const std::vector<BlockGroup>& groups, BLOCK* after)
         }
         KeyExchange file(group.sections, BlockKeyNames(*block));
         BlockKeys(file, *block);
+        if (!sorted.isOldFormat) file.ComplainAboutUnknownSections();
+        sorted.problems += file.problems;
     }
     return count;
 }
@@ -468,12 +494,44 @@ void FollowNewLine()
     Optics().outdated = true;
 }
 
-void ReadExperiment(User& user, const std::vector<DocumentSection>& sections, SortedSections& sorted, FilePart part,
-                    const KeyExchange::Names& names)
+// Copying may lose the end of a file, and a line that lacks its last detector still looks like one.
+bool IsCutOff(const std::string& text)
 {
-    CalculatedNuclei() = {};    // they belong to the old line
+    const size_t banner = text.find(Banner);
+    return banner < text.find("\n[") && !std::string_view(text).substr(0, text.find_last_not_of("\r\n") + 1).ends_with(EndMark);
+}
+
+void TellProblems(User& user, const std::string& text, const std::string& problems)
+{
+    constexpr size_t MostText = 2000;
+    std::string lines = IsCutOff(text) ? "its end is missing: blocks or results may be lost\n" : "";
+    lines += problems;
+    if (lines.size() > MostText) lines.replace(lines.rfind('\n', MostText) + 1, lines.npos, "and more\n");
+    if (!lines.empty()) user.Show(Box::Note, lines, "The file was read, but");
+}
+
+void DeleteOldLine(FilePart part)
+{
+    CalculatedNuclei() = {};    // they belong to it
+    if (part == FilePart::Document) {
+        ResetLine();
+        MonteCarloGates().fill(o_gate());
+        return;
+    }
+    // Gates on blocks that go are switched off.
+    for (o_gate& gate : MonteCarloGates()) {
+        for (BLOCK** block : {&gate.component.block, &gate.component.start, &gate.component.stop}) {
+            if (*block != &Blocks().Stripper()) *block = nullptr;
+        }
+        gate.Validate(true);
+    }
     Blocks().DeleteSpectrometer();
-    for (o_gate& gate : MonteCarloGates()) gate = o_gate();
+}
+
+void ReadExperiment(User& user, const DocumentFile& document, const std::vector<DocumentSection>& sections,
+                    SortedSections& sorted, FilePart part, const KeyExchange::Names& names)
+{
+    DeleteOldLine(part);
 
     StoredOptions stored = CollectStoredOptions();
     KeyExchange file(sorted.experiment, names);
@@ -484,7 +542,7 @@ void ReadExperiment(User& user, const std::vector<DocumentSection>& sections, So
     ApplyStoredOptions(stored);
     FollowDistributionPoints();
 
-    ReadBlocks(sorted.blocks, nullptr);
+    ReadBlocks(sorted, nullptr);
     FollowNewLine();
     if (part == FilePart::Document) {
         FragmentKeys(file);
@@ -493,8 +551,9 @@ void ReadExperiment(User& user, const std::vector<DocumentSection>& sections, So
         sorted.problems += ReadUserCrossSections(sections);
         sorted.problems += ReadResults(sections);
     }
-    Experiment().isOldFormat = false;
-    if (!sorted.problems.empty()) user.Show(Box::Note, sorted.problems, "The file was read, but");
+    if (!sorted.isOldFormat) file.ComplainAboutUnknownSections();
+    Experiment().isOldFormat = sorted.isOldFormat;
+    TellProblems(user, document.text, file.problems + sorted.problems);
 }
 
 }  // namespace
@@ -520,7 +579,7 @@ int ReadDocumentFile(User& user, const DocumentFile& document, FilePart part)
     SortedSections sorted = SortSections(sections);
     const auto isKnown = [&](const char* name) { return sorted.experiment.count(name) > 0; };
     if (sorted.blocks.empty() && !isKnown("general") && !isKnown("projectile") && !isKnown("options")) return -1;
-    ReadExperiment(user, sections, sorted, part, ExperimentKeyNames());
+    ReadExperiment(user, document, sections, sorted, part, ExperimentKeyNames());
     return 0;
 }
 
@@ -534,20 +593,20 @@ int ReadOldFormatFile(User& user, const DocumentFile& document, FilePart part)
     });
     if (sorted.blocks.empty() && !hasProjectile) return -1;
     KeyExchange::Names names = ExperimentKeyNames();
-    for (auto& name : names) name.second = 1;
-    ReadExperiment(user, sections, sorted, part, names);
-    Experiment().isOldFormat = true;
+    for (auto& key : names.keys) key.second = 1;
+    sorted.isOldFormat = true;
+    ReadExperiment(user, document, sections, sorted, part, names);
     return 0;
 }
 
 int ReadAppendedBlocks(User& user, const DocumentFile& document, BLOCK* after)
 {
     const std::vector<DocumentSection> sections = ParseSections(document.text);
-    const SortedSections sorted = SortSections(sections);
-    const int count = ReadBlocks(sorted.blocks, after);
+    SortedSections sorted = SortSections(sections);
+    const int count = ReadBlocks(sorted, after);
     if (count == 0) return -1;
     FollowNewLine();
-    if (!sorted.problems.empty()) user.Show(Box::Note, sorted.problems, "The file was read, but");
+    TellProblems(user, document.text, sorted.problems);
     return count;
 }
 
@@ -584,7 +643,7 @@ std::string MakeDocumentText(FilePart part)
     DocumentWriter writer;
     writer.text = std::string(VersionMark) + ProgramVersion + "\r\n";
     writer.Row(line);
-    writer.Row(part == FilePart::Document ? "  K O V A ++   document" : "  K O V A ++   configuration");
+    writer.Row(std::string(Banner) + (part == FilePart::Document ? "document" : "configuration"));
     writer.Row(Format("  %02d-%02d-%04d  %02d:%02d:%02d", date.tm_mday, date.tm_mon + 1, date.tm_year + 1900, date.tm_hour,
                       date.tm_min, date.tm_sec));
     writer.Row(line);
@@ -600,6 +659,7 @@ std::string MakeDocumentText(FilePart part)
         WriteUserCrossSections(writer);
         WriteResults(writer);
     }
+    writer.Row(EndMark);
     return std::move(writer.text);
 }
 

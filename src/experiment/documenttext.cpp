@@ -5,7 +5,6 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cmath>
 
 std::string DocumentKey::Text() const
 {
@@ -72,7 +71,7 @@ void DocumentWriter::Key(const std::string& name, const std::string& value, cons
 
 void DocumentWriter::Row(std::string_view row)
 {
-    text += row;
+    text += row.substr(0, row.find_last_not_of(' ') + 1);
     text += "\r\n";
 }
 
@@ -90,18 +89,19 @@ void KeyExchange::Section(const char* name)
 {
     section = name;
     if (writer) writer->Section(prefix + name);
+    if (counted) counted->sections.insert(LowerCase(name));
 }
 
 const DocumentKey* KeyExchange::Find(const char* key)
 {
-    if (counted) ++(*counted)[LowerCase(key)];
+    if (counted) ++counted->keys[LowerCase(key)];
     if (!sections) return nullptr;
     const auto home = sections->find(LowerCase(section));
     if (home != sections->end()) {
         if (const DocumentKey* found = home->second->Find(key)) return found;
     }
-    const auto count = names->find(LowerCase(key));
-    if (count == names->end() || count->second != 1) return nullptr;
+    const auto count = names->keys.find(LowerCase(key));
+    if (count == names->keys.end() || count->second != 1) return nullptr;
     for (const auto& other : *sections) {
         if (const DocumentKey* found = other.second->Find(key)) return found;
     }
@@ -119,15 +119,36 @@ std::optional<std::string> KeyExchange::Line(const char* key, const std::string&
 void KeyExchange::Number(const char* key, double& value, const char* unit, const char* comment, const char* format)
 {
     char present[400];
-    std::snprintf(present, sizeof present, format, std::isfinite(value) ? value : NoValue);
-    if (const auto text = Line(key, present, unit, comment)) value = ReadNumber(*text).value_or(value);
+    std::snprintf(present, sizeof present, format, FiniteOrNoValue(value));
+    const auto text = Line(key, present, unit, comment);
+    if (!text || text->empty()) return;
+    const std::string fault = FindNumberFault(*text, -std::numeric_limits<double>::max(), std::numeric_limits<double>::max());
+    if (fault.empty()) value = *ReadNumber(*text);
+    Complain(key, fault);
+}
+
+void KeyExchange::Complain(const char* key, const std::string& fault)
+{
+    if (fault.empty()) return;
+    const auto home = sections->find(LowerCase(section));
+    problems += home == sections->end() ? "" : "[" + std::string(home->second->name) + "] ";
+    problems += std::string(key) + ": " + fault + "\n";
+}
+
+void KeyExchange::ComplainAboutUnknownSections()
+{
+    for (const auto& [name, section] : *sections) {
+        if (!names->sections.count(name)) problems += "[" + std::string(section->name) + "] is unknown to this version\n";
+    }
 }
 
 void KeyExchange::Int(const char* key, int& value, const char* comment, int low, int high)
 {
     const auto text = Line(key, std::to_string(value), "", comment);
-    const std::optional<int> read = text ? ReadInteger(*text) : std::nullopt;
-    if (read && *read >= low && *read <= high) value = *read;
+    if (!text || text->empty()) return;
+    const std::string fault = FindNumberFault(*text, low, high);
+    if (fault.empty()) value = *ReadInteger(*text);
+    Complain(key, fault);
 }
 
 void KeyExchange::Switch(const char* key, bool& value, const char* comment)

@@ -3,6 +3,7 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -50,7 +51,10 @@ public:
 // When reading, a variable keeps its value where the file has no sound one.
 class KeyExchange {
 public:
-    using Names = std::map<std::string, int>;                      // of keys: sections of the group that have one
+    struct Names {
+        std::map<std::string, int> keys;    // sections of the group that have one
+        std::set<std::string> sections;
+    };
     using Sections = std::map<std::string, const DocumentSection*>;    // by name without prefix, in lower case
 
     KeyExchange(DocumentWriter& writer, std::string prefix) : writer(&writer), prefix(std::move(prefix)) {}
@@ -82,6 +86,11 @@ public:
                                     const char* comment = "");
     void WriteRows(std::string_view rows);                // behind the key written last
     std::string_view ReadRows(const char* key);           // behind a key
+
+    // For the user: a value that was not taken, and why. Nothing to tell without a fault.
+    void Complain(const char* key, const std::string& fault);
+    void ComplainAboutUnknownSections();
+    std::string problems;    // all that was told, a line each
 
 private:
     const DocumentKey* Find(const char* key);

@@ -6,6 +6,7 @@
 #include "beamline/calcblock.h"
 #include "beamline/lineoptics.h"
 #include "evaporation/abrasionfission.h"
+#include "experiment/changes.h"
 #include "experiment/optionsfile.h"
 #include "experiment/windowsettings.h"
 #include "montecarlo/gates.h"
@@ -62,7 +63,7 @@ void CreateDefaultLine()
     AddDipole(-15);
     AddSlits("I2_slits", 75, 150);
     auto& wedge = static_cast<BLOCK_Wedge&>(*CreateBlock(BlockKind::Wedge, "I2_wedge"));
-    wedge.material = Compound(13, 0);
+    wedge.material.SetIngredientZ(0, 13);
     AddDipole(-15);
     AddSlits("I3_slits");
     AddDipole(15);
@@ -95,9 +96,7 @@ void CreateDefaultSetup()
     Masses().SetMethod(0, 0, 2);    // evaluated masses, beyond them the formula with shell terms
     Masses().ApplyMethod();
 
-    Blocks() = BlockList();
-    BLOCK_Cible& target = Blocks().Target();
-    target.material = Compound(4, 500, ThicknessUnit::MgCm2);
+    ResetLine();
     CreateDefaultLine();
     MonteCarloGates().fill(o_gate());
 
@@ -110,7 +109,7 @@ void CreateDefaultSetup()
     paths.commentText = "***";
     Settings().secTarget.daughters = FragmentRect(1, 0, Projectile().GetZ(), Projectile().GetN());
 
-    FusionCompound().Set(Projectile(), target.material);
+    FusionCompound().Set(Projectile(), Blocks().Target().material);
     AbrasionFissionRegions() = {};
     AbrasionFissionRegions().SetDefaults();
     SecondaryReactionMemory().Clear();
@@ -120,8 +119,15 @@ void CreateDefaultSetup()
     ConnectTransmission();
 }
 
+void ResetLine()
+{
+    Blocks() = BlockList();
+    Blocks().Target().material.SetThickness(500, ThicknessUnit::MgCm2);    // beryllium
+}
+
 std::string FreeGlobalSetup()
 {
+    MarkChanged(2);    // what was shown last is shown at the next start
     const std::string problem = WriteOptionsFile();
     CalculatedNuclei() = {};
     UserCrossSections() = {};

@@ -13,13 +13,15 @@ struct OptionRecord;
 //     CreateDefaultSetup();             a fresh experiment, whatever was there before
 //     ReadDocumentFile(user, ...);      or one from a file (document.h)
 
+constexpr const char* UnnamedFile = "???";    // of a document that was saved without such a file
+
 // What belongs to the experiment and to no other folder.
 struct ExperimentState {
     Creglage savedSettingFragment{16, 26};    // as it was when the document was loaded
     Creglage overviewLastNucleus{16, 26};     // of the overview map
     Celement highest, lowest;                 // corners of the area calculated last
     Calibration tkeCalibration{"MeV"};        // of the detector of total kinetic energies
-    std::string configurationName;            // current files, relative to their folders; "???" for none
+    std::string configurationName;            // current files, relative to their folders, or UnnamedFile
     std::string optionsName;
     bool isModified = false;                  // since the last load or save
     bool isOldFormat = false;                 // read from a file of an earlier form
@@ -29,6 +31,9 @@ ExperimentState& Experiment();
 void CreateDefaultSetup();
 // Saves the current options and empties everything. Returns "" or why the options could not be saved.
 std::string FreeGlobalSetup();
+
+// Target and stripper alone, as a new experiment has them.
+void ResetLine();
 
 // Intervals of all distributions along the line.
 void SetDistributionPoints(int points);

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/profile.h"
 #include "platform/text.h"
+#include "platform/user.h"
 
 #include <algorithm>
 
@@ -30,15 +31,21 @@ std::optional<std::string> FindElsewhere(const ProfileFile& file, const std::vec
     return std::nullopt;
 }
 
-void ReadKeys(const ProfileFile& file, const std::vector<OptionSection>& sections, StoredOptions& stored)
+// Returns what was not taken, a line each.
+std::string ReadKeys(const ProfileFile& file, const std::vector<OptionSection>& sections, StoredOptions& stored)
 {
+    std::string problems;
     for (const OptionSection& section : sections) {
         for (const OptionKey& key : section.keys) {
             std::optional<std::string> text = file.Get(section.name, key.key);
             if (!text && key.anySection) text = FindElsewhere(file, sections, key.key);
-            if (!text || !key.Parse(*text, stored)) key.SetDefault(stored);
+            if (text && key.Parse(*text, stored)) continue;
+            key.SetDefault(stored);
+            const std::string fault = text ? key.FindFault(*text) : "";
+            if (!fault.empty()) problems += Format("[%s] %s: ", section.name, key.key) + fault + "\n";
         }
     }
+    return problems;
 }
 
 std::string CannotWrite(const std::string& path) { return "Cannot write " + path; }
@@ -47,14 +54,14 @@ std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
 
-bool ReadOptionsFile(const std::string& name)
+bool ReadOptionsFile(const std::string& name, User* user)
 {
     const std::string path = AbsolutePath(name, Paths().optionsDir);
     if (!ReadWholeFile(path)) return false;
     const ProfileFile file = ProfileFile::Load(path);
 
     StoredOptions stored = CollectStoredOptions();
-    ReadKeys(file, OptionsFileSections(), stored);
+    const std::string problems = ReadKeys(file, OptionsFileSections(), stored);
     if (!ReadCompoundFromProfile(file, "MSP144", stored.mspDetectorMaterial)) {
         stored.mspDetectorMaterial = WindowSettings().mspDetectorMaterial;
     }
@@ -62,12 +69,15 @@ bool ReadOptionsFile(const std::string& name)
     stored.options.plotAllIsotopes = 1;
     ApplyStoredOptions(stored);
     FollowDistributionPoints();
+    if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);
     return true;
 }
 
 std::string WriteOptionsFile(const std::string& name, Sections which)
 {
-    const std::string path = AbsolutePath(name.empty() ? Experiment().optionsName : name, Paths().optionsDir);
+    // A document may have come without an options file; then the user's own one is the current one.
+    const std::string& current = Experiment().optionsName == UnnamedFile ? Paths().optionsFile : Experiment().optionsName;
+    const std::string path = AbsolutePath(name.empty() ? current : name, Paths().optionsDir);
     StoredOptions stored = CollectStoredOptions();
     ProfileFile file = ProfileFile::Load(path);
     ChangeFlags& changed = ChangedOptions();
@@ -75,8 +85,8 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
 
     for (const OptionSection& section : OptionsFileSections()) {
         if (which == Sections::Changed && !changed.Test(section.changeBit)) continue;
-        for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
         if (SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
+        for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
         // Their dialogs edit this width together with the values of other sections.
         if (section.changeBit == 7) file.Set("Convolution", "SigmaConvol", Format("%.7g", stored.options.SigmaConvol));
     }

@@ -7,7 +7,6 @@
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cmath>
 
 // The field of a StoredOptions record. Captureless, so it is a plain function pointer.
 #define AT(member) [](StoredOptions& o) -> auto& { return o.member; }
@@ -472,6 +471,14 @@ Keys GammaDetectorKeys()
     };
 }
 
+// A count that is raised to its least value where the file has less.
+OptionKey AtLeast(const char* key, Field field, double low, double high)
+{
+    OptionKey count{key, NotInDocuments, field, "", low, high};
+    count.raise = true;
+    return count;
+}
+
 Keys RadiationKeys()
 {
     return {
@@ -479,9 +486,9 @@ Keys RadiationKeys()
         {"RelErr", NotInDocuments, AT(options.RelErr), "%.3e", 0},
         {"Y_threshold", NotInDocuments, AT(options.Y_threshold), "%.3e", 0},
         {"model", NotInDocuments, AT(options.model), "", 0, 4},
-        {"Nimplant", NotInDocuments, AT(options.Nimplant), "", 2, 1000000},
-        {"Nfinal", NotInDocuments, AT(options.Nfinal), "", 2, 1000000},
-        {"NdistPlot", NotInDocuments, AT(options.NdistPlot), "", 1, 10000},
+        AtLeast("Nimplant", AT(options.Nimplant), 2, 1000000),
+        AtLeast("Nfinal", AT(options.Nfinal), 2, 1000000),
+        AtLeast("NdistPlot", AT(options.NdistPlot), 1, 10000),
         {"IsotopesToPlot", NotInDocuments, AT(options.IsotopesToPlot), "", 0, 2},
         {"T12min", NotInDocuments, AT(options.T12min), "%.3e", 0},
         {"T12max", NotInDocuments, AT(options.T12max), "%.3e", 0},
@@ -572,8 +579,7 @@ std::string OptionKey::Print(StoredOptions& from) const
 {
     if (const auto* of = std::get_if<FieldOf<int>>(&field)) return PrintNumber(*format ? format : "%d", (*of)(from));
     if (const auto* of = std::get_if<FieldOf<double>>(&field)) {
-        const double value = (*of)(from);
-        return PrintNumber(*format ? format : "%.7g", std::isfinite(value) ? value : NoValue);
+        return Trim(PrintNumber(*format ? format : "%.7g", FiniteOrNoValue((*of)(from))));
     }
     if (const auto* of = std::get_if<FieldOf<Colour>>(&field)) {
         const Colour& colour = (*of)(from);
@@ -593,11 +599,12 @@ std::string OptionKey::Print(StoredOptions& from) const
 bool OptionKey::Parse(const std::string& text, StoredOptions& to) const
 {
     const std::optional<double> number = ReadNumber(text);
-    const bool fits = number && *number >= low && *number <= high;
+    const bool fits = FindNumberFault(text, low, high).empty();
     if (const auto* of = std::get_if<FieldOf<int>>(&field)) {
         const std::optional<int> value = ReadInteger(text);
-        if (!value || !fits) return false;
-        (*of)(to) = *value;
+        const bool isRaised = raise && value && *number < low;
+        if (!isRaised && (!value || !fits)) return false;
+        (*of)(to) = isRaised ? int(low) : *value;
     } else if (const auto* of = std::get_if<FieldOf<double>>(&field)) {
         if (!fits) return false;
         (*of)(to) = *number;
@@ -626,6 +633,14 @@ bool OptionKey::Parse(const std::string& text, StoredOptions& to) const
         if (!isWindowsPath) std::replace(value.begin(), value.end(), '\\', '/');
     }
     return true;
+}
+
+std::string OptionKey::FindFault(const std::string& text) const
+{
+    if (std::holds_alternative<FieldOf<std::string>>(field) || text.empty() || low == None) return "";
+    if (std::holds_alternative<FieldOf<Colour>>(field)) return text + " is not a colour (red,green,blue)";
+    const std::string fault = FindNumberFault(text, low, high);
+    return fault.empty() ? text + " is too large" : fault;
 }
 
 void OptionKey::SetDefault(StoredOptions& to) const

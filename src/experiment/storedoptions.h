@@ -39,10 +39,12 @@ struct OptionKey {
     bool anySection = false;                              // also taken from sections that have no key of this name
     std::string PathTable::*folder = nullptr;             // the name is stored relative to this folder
     std::optional<double> standard = {};                  // for a missing key, where it is not the default of the record
+    bool raise = false;                                   // a number below the limit becomes the limit
 
     std::string Print(StoredOptions& from) const;
     // False: the text has no value of this kind.
     bool Parse(const std::string& text, StoredOptions& to) const;
+    std::string FindFault(const std::string& text) const;    // why Parse did not take it
     void SetDefault(StoredOptions& to) const;
     const char* DocumentName() const { return documentKey && *documentKey ? documentKey : key; }
 };

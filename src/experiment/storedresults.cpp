@@ -29,7 +29,7 @@ std::string SectionName(int number) { return Format("DiffCS%04d", number); }
 void AppendNumber(std::string& text, double value)
 {
     char digits[40];
-    const auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::general, 7).ptr;
+    const auto end = std::to_chars(digits, digits + sizeof digits, FiniteOrNoValue(value), std::chars_format::general, 7).ptr;
     text += ' ';
     text.append(digits, end);
 }
@@ -45,6 +45,7 @@ public:
         SkipBlanks();
         const auto [rest, error] = std::from_chars(next, end, value);
         next = rest;
+        value = FiniteOrNoValue(value);
         return error == std::errc();
     }
     bool Read(int& value)
@@ -79,7 +80,12 @@ void WriteDifferential(DocumentWriter& writer, const DifCcross& differential, in
     const distribution2* values = differential.GetOmegaDistribution();
     const int points = values ? std::min(values->GetLastIndex() + 1, MostPoints) : 0;
     writer.Key("Points", std::to_string(points), "", "degrees, mb/sr");
-    for (int i = 0; i < points; ++i) writer.Row(Format("%.7g %.7g", values->GetXAt(i), values->GetValueAt(i)));
+    for (int i = 0; i < points; ++i) {
+        std::string row;
+        AppendNumber(row, values->GetXAt(i));
+        AppendNumber(row, values->GetValueAt(i));
+        writer.Row(row.substr(1));
+    }
 }
 
 bool ReadDifferential(const DocumentSection& section, DifCcross& differential)
@@ -133,9 +139,13 @@ void WriteUserCrossSections(DocumentWriter& writer)
     if (!isInside) return;
     int differentials = 0;
     for (const Ccross& entry : entries) {
-        const auto& e = entry.extra;
-        writer.Row(Format("%d %d %.7g %.7g %d %.7g %.7g %.7g %.7g %d", entry.nucleus.GetZ(), entry.nucleus.GetN(), entry.value,
-                          entry.error, entry.reaction, e[0], e[1], e[2], e[3], entry.differential ? ++differentials : 0));
+        std::string row = Format("%d %d", entry.nucleus.GetZ(), entry.nucleus.GetN());
+        AppendNumber(row, entry.value);
+        AppendNumber(row, entry.error);
+        AppendFormat(row, " %d", entry.reaction);
+        for (const double value : entry.extra) AppendNumber(row, value);
+        AppendFormat(row, " %d", entry.differential ? ++differentials : 0);
+        writer.Row(row);
     }
     differentials = 0;
     for (const Ccross& entry : entries) {
@@ -164,9 +174,9 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
         std::string_view rows = section->Find("Comment")->rows;
         for (int i = 0; i < lines && !rows.empty(); ++i) {
             const size_t end = std::min(rows.find('\n'), rows.size());
-            std::string line = Trim(rows.substr(0, end));
+            const std::string line = Trim(rows.substr(0, end));
             rows.remove_prefix(std::min(end + 1, rows.size()));
-            comment += (line.starts_with("; ") ? line.substr(2) : line) + "\r\n";
+            comment += Trim(line.substr(line.starts_with(';'))) + "\r\n";
         }
     }
     list.SetFileName(name == "NULL" ? "" : name, comment);

@@ -113,7 +113,7 @@ void StoreFileDirectory(const std::string& path)
 std::optional<std::string> ReadWholeFile(const std::string& path)
 {
     std::error_code error;
-    if (std::filesystem::is_directory(path, error)) {
+    if (!std::filesystem::is_regular_file(path, error)) {    // a device or a pipe may never end
         return std::nullopt;
     }
     std::ifstream file(path, std::ios::binary);

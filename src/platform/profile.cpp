@@ -1,5 +1,7 @@
 #include "platform/profile.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 
 #include "platform/files.h"
@@ -27,7 +29,13 @@ std::string AsValue(std::string value)
 
 }  // namespace
 
-ProfileFile ProfileFile::Load(const std::string& path) { return Parse(ReadTextFile(path).value_or("")); }
+ProfileFile ProfileFile::Load(const std::string& path)
+{
+    const std::optional<std::string> text = ReadTextFile(path);
+    ProfileFile file = Parse(text.value_or(""));
+    file.m_isUnread = !text && access(path.c_str(), F_OK) == 0;
+    return file;
+}
 
 ProfileFile ProfileFile::Parse(const std::string& text)
 {
@@ -134,7 +142,7 @@ std::string ProfileFile::Text() const
     return text;
 }
 
-bool ProfileFile::Save(const std::string& path) const { return WriteWholeFile(path, Text()); }
+bool ProfileFile::Save(const std::string& path) const { return !m_isUnread && WriteWholeFile(path, Text()); }
 
 std::vector<std::pair<std::string, std::string>> ProfileFile::GetSection(const std::string& section) const
 {

@@ -14,7 +14,8 @@
 
 class ProfileFile {
 public:
-    static ProfileFile Load(const std::string& path);      // a missing file is an empty one
+    // A missing file is an empty one. One that is there and cannot be read is never saved over.
+    static ProfileFile Load(const std::string& path);
     static ProfileFile Parse(const std::string& text);
 
     std::optional<std::string> Get(const std::string& section, const std::string& key) const;
@@ -37,6 +38,7 @@ private:
         std::vector<Line> lines;
     };
     std::vector<Section> m_sections;     // the first has no name: lines before the first header
+    bool m_isUnread = false;
 };
 
 // One key of a file; the default when the key is missing or its value is no number.

@@ -142,6 +142,22 @@ std::optional<int> ReadInteger(std::string_view text)
     return int(*value);
 }
 
+std::string FindNumberFault(std::string_view text, double low, double high)
+{
+    const std::string shown(text.substr(0, 40));
+    const std::optional<double> value = ReadNumber(text);
+    if (!value) {
+        return shown + " is not a number";
+    }
+    const size_t comma = text.find_first_not_of("+-0123456789");
+    if (comma + 1 < text.size() && text[comma] == ',' && std::isdigit((unsigned char)text[comma + 1])) {
+        std::string right = shown;
+        right[comma] = '.';
+        return shown + " is not a number (write " + right + ")";
+    }
+    return *value < low ? shown + Format(" is less than %g", low) : *value > high ? shown + Format(" is more than %g", high) : "";
+}
+
 static int AppendArguments(std::string& text, const char* format, va_list arguments)
 {
     char shortText[256];

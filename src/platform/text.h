@@ -31,6 +31,10 @@ const char* FindFieldEnd(const char* text);        // first ";", line feed or en
 std::optional<double> ReadNumber(std::string_view text);
 std::optional<int> ReadInteger(std::string_view text);    // 12.9 is 12; nothing beyond the range of int
 
+// What is wrong with a text that should be one number within these limits, "" when it is one:
+// "2,5 is not a number (write 2.5)", "700 is more than 200".
+std::string FindNumberFault(std::string_view text, double low, double high);
+
 std::string Format(const char* format, ...) __attribute__((format(printf, 1, 2)));
 // Adds to the text, returns the number of characters added.
 int AppendFormat(std::string& text, const char* format, ...) __attribute__((format(printf, 2, 3)));

@@ -1,5 +1,6 @@
 #include "experiment/optionsfile.h"
 
+#include "everyoption.h"
 #include "experiment/changes.h"
 #include "experiment/experimentstate.h"
 #include "experiment/storedoptions.h"
@@ -7,9 +8,9 @@
 #include "platform/files.h"
 #include "platform/profile.h"
 #include "platform/text.h"
+#include "scripteduser.h"
 #include "testexperiment.h"
 
-#include <cmath>
 #include <set>
 
 class OptionsFile : public TestExperiment {
@@ -21,26 +22,6 @@ protected:
     }
     std::string path;
 };
-
-// Another value that the key may have.
-static void Change(const OptionKey& key, StoredOptions& stored)
-{
-    if (const auto* of = std::get_if<FieldOf<int>>(&key.field)) {
-        int& value = (*of)(stored);
-        value = value + 1 <= key.high ? value + 1 : value - 1;
-    } else if (const auto* of = std::get_if<FieldOf<double>>(&key.field)) {
-        double& value = (*of)(stored);
-        const double more = std::abs(value) < 1e-3 ? value * 2 : value * 1.25 + 0.5;
-        value = more != value && more <= key.high ? more : value / 2;
-        if (value == 0) value = 1;
-    } else if (const auto* of = std::get_if<FieldOf<Colour>>(&key.field)) {
-        (*of)(stored) = {1, 2, 3};
-    } else if (const auto* of = std::get_if<FieldOf<DateDMY>>(&key.field)) {
-        (*of)(stored) = {29, 2, 2024};
-    } else {
-        std::get<FieldOf<std::string>>(key.field)(stored) = "Z9";
-    }
-}
 
 static std::string PrintAll(const std::vector<OptionSection>& sections)
 {
@@ -55,15 +36,7 @@ static std::string PrintAll(const std::vector<OptionSection>& sections)
 TEST_F(OptionsFile, EveryOptionSurvives)
 {
     const std::string defaults = PrintAll(OptionsFileSections());
-    StoredOptions changed = CollectStoredOptions();
-    for (const OptionSection& section : OptionsFileSections()) {
-        for (const OptionKey& key : section.keys) {
-            const bool isFixed = key.low == key.high;    // one value only, or never read
-            if (!isFixed) Change(key, changed);
-        }
-    }
-    changed.options.EquilThickness = 0;
-    ApplyStoredOptions(changed);
+    ChangeEveryOption();
     const std::string written = PrintAll(OptionsFileSections());
     ASSERT_EQ(WriteOptionsFile(path, Sections::All), "");
 
@@ -94,8 +67,15 @@ TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)
     WriteWholeFile(path,
                    "[Distribution]\nNPsimple=1000000000\nNPwedge=-5\nNPcharge_states=nan\n[Plots]\nMCtransform=0\nHF diviser=0\n"
                    "[Momentum]\nSigma0=inf\nsigma_corr0=1x\n[Mechanism]\nChargeState=17\nEnergyLoss=9\nReaction=1e99\n"
-                   "[Scheme]\ntarget=256,0,0\nstripper=65280\n[Friedman]\nMode=1 ; a note\n[Old]\nK_Morr=9\nMethod=4\n");
-    ASSERT_TRUE(ReadOptionsFile(path));
+                   "[Scheme]\ntarget=256,0,0\nstripper=65280\n[Friedman]\nMode=1 ; a note\n[Old]\nK_Morr=9\nMethod=4\n"
+                   "[RadiationRes]\nNimplant=0\n[Velocity]\nV0=0,98\n");
+    ScriptedUser user;
+    ASSERT_TRUE(ReadOptionsFile(path, &user));
+    ASSERT_EQ(user.heard.size(), 1u);
+    for (const char* told : {"[Distribution] NPsimple: 1000000000 is more than 4096", "[Velocity] V0: 0,98 is not a number (write 0.98)",
+                             "[Scheme] target: 256,0,0 is not a colour"}) {
+        EXPECT_NE(user.heard[0].find(told), std::string::npos) << told << "\n" << user.heard[0];
+    }
     const OptionRecord& o = Options();
     EXPECT_EQ(o.NPsimple, 64);
     EXPECT_EQ(o.NPwedge, 16);
@@ -110,6 +90,8 @@ TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)
     EXPECT_EQ(Settings().scheme.colours[0], (Colour{255, 128, 64}));
     EXPECT_EQ(Settings().scheme.colours[1], (Colour{0, 255, 0}));
     EXPECT_EQ(o.friedmanMode, 1);
+    EXPECT_EQ(o.Nimplant, 2);         // the least that makes sense
+    EXPECT_EQ(o.V0, 1);
     EXPECT_EQ(o.K_Morr, 9);           // older files keep it elsewhere
     EXPECT_EQ(o.velocityMethod, 0);   // a key of many sections counts only in its own
 }

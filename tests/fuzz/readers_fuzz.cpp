@@ -1,0 +1,52 @@
+// Feeds damaged files to all readers of the experiment. With Clang:
+//
+//     cmake -B build/fuzz -G Ninja -DCMAKE_CXX_COMPILER=clang++ -DKOVA_FUZZ=ON
+//     cmake --build build/fuzz --target readers_fuzz
+//     build/fuzz/tests/fuzz/readers_fuzz -dict=tests/fuzz/readers.dict FOLDER_WITH_SAMPLES
+//
+// A find becomes a case in tests/experiment.
+
+#include "beamline/block.h"
+#include "experiment/document.h"
+#include "experiment/experimentstate.h"
+#include "experiment/optionsfile.h"
+#include "platform/paths.h"
+#include "scripteduser.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+extern "C" int LLVMFuzzerInitialize(int*, char***)
+{
+    std::string folder = (std::filesystem::temp_directory_path() / "kova-fuzz-XXXXXX").string();
+    if (mkdtemp(folder.data()) == nullptr) std::abort();
+    std::filesystem::create_directory(folder + "/options");
+    SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", folder + "/");
+    CreateDefaultSetup();
+    return 0;
+}
+
+// The first byte chooses the reader.
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    if (size == 0) return 0;
+    const std::string text(reinterpret_cast<const char*>(data + 1), size - 1);
+    ScriptedUser user;
+    switch (data[0] % 6) {
+        case 0:
+        case 1: ReadDocumentFile(user, {"", {10, 0, 6}, text}, FilePart::Document); break;
+        case 2: ReadDocumentFile(user, {"", {10, 0, 6}, text}, FilePart::Configuration); break;
+        case 3: ReadOldFormatFile(user, {"", {5, 0, 0}, text}, FilePart::Document); break;
+        case 4: ReadAppendedBlocks(user, {"", {10, 0, 6}, text}, &Blocks().Stripper()); break;
+        case 5: {
+            const std::string path = Paths().optionsDir + "/fuzz.kopt";
+            std::ofstream(path) << text;
+            ReadOptionsFile(path);
+        }
+    }
+    // What was read must be fit for writing, and that for reading.
+    const std::string written = MakeDocumentText(FilePart::Document);
+    if (ReadDocumentFile(user, {"", {10, 0, 6}, written}, FilePart::Document) < 0) std::abort();
+    return 0;
+}

@@ -57,8 +57,11 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     const double halfTarget = target.GetThickness() / 2;
     double energy = beam.energy_MeVu;
 
+    double highest = energy;
     if (!isIsol) {
-        energy = CalcFragmentEnergyRange(record, false).mean;
+        const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
+        energy = range.mean;
+        highest = range.highest;
         if (!(energy > 0)) {
             target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
             return 0;
@@ -70,14 +73,16 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     distribution* reactionAngle[2] = {nullptr, nullptr};
     if (!isIsol && !record.GetFlag()) {
         if (wide) {
+            energy = GetBreakupEnergy(energy);
             factor = CalcReactionKinematics(record, energy);
             if (!(factor > 0)) return factor;
+            energyGain = kinematics.GetCentralValue() / energy;
             for (int plane = 0; plane < 2; ++plane)
                 reactionAngle[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
-            const double atEnd = kinematics.SetReferenceEnergy(beam.energy_MeVu);
-            double here = kinematics.SetReferenceEnergy(energy);
-            if (!(here > 0)) here = atEnd;
-            kinematicWidth = std::abs(here - atEnd) * 0.57625 * M_SQRT1_2;
+            // The cone is wider where the beam is slower.
+            const double narrowest = kinematics.SetReferenceEnergy(GetBreakupEnergy(highest));
+            const double here = kinematics.SetReferenceEnergy(energy);
+            if (here > 0 && narrowest > 0) kinematicWidth = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
         } else {
             double reactionWidth = 0;
             const double total = FragmentMomentumWidthTotal(record, false, &reactionWidth);
@@ -126,23 +131,27 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     return factor;
 }
 
+// Energy of the nucleus that breaks up, for that of a fragment which keeps its velocity.
+double Walk::GetBreakupEnergy(double energy) const
+{
+    const int mechanism = Options().mechanism;
+    const bool isRegion = mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
+    if (!isRegion || !Options().Velocity) return energy;
+    return InterpolateWidthModel(AbrasionFissionRegions(), mechanism - Mechanism::AbrasionFissionLow, energy);
+}
+
 // Fission and two-body reactions throw the fragments onto a sphere. Returns the part that flies forward, or a code below 0.
-double Walk::CalcReactionKinematics(const Ccalc& record, double& energy)
+double Walk::CalcReactionKinematics(const Ccalc& record, double energy)
 {
     const OptionRecord& o = Options();
     const int mechanism = o.mechanism;
     const FissionCS* yields = nullptr;
     if (mechanism != Mechanism::TwoBody) {
         CachedFission& model = FissionYieldModels(mechanism);
-        if (!model.yields) CrossSections().CrossSection(record.GetZ(), record.GetA());
+        if (!model.yields || !model.settings.IsUpToDate()) CrossSections().CrossSection(record.GetZ(), record.GetA());
         if (!model.yields) return -778;
         if (!model.settings.IsUpToDate()) return -779;
         yields = model.yields.get();
-        if (mechanism == Mechanism::FusionFission) {
-            const double ratio = Projectile().GetNuclearMass() / yields->GetFissileNucleus().GetNuclearMass();
-            energy = EnergyFromBeta(BetaFromEnergy(energy) * ratio);
-        } else if (mechanism >= Mechanism::AbrasionFissionLow && o.Velocity)
-            energy = InterpolateWidthModel(AbrasionFissionRegions(), mechanism - Mechanism::AbrasionFissionLow, energy);
     }
     const DifCcross* differential = nullptr;
     const CSfile& list = UserCrossSections();

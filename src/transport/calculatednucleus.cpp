@@ -72,11 +72,13 @@ void Ccalc::AssignSetting(const Creglage& setting)
 void Ccalc::Assign(const Ccalc& other)
 {
     if (this != &other) *this = other;
+    ResizeResults();
 }
 
 void Ccalc::SetMechanism(int code)
 {
     if (GetColumnCount() > 1) results[ColReaction] = code;
+    if (code != 0) Creglage::SetFlag(false);
 }
 
 void Ccalc::SetFlag(bool onBeam)

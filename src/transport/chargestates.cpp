@@ -55,7 +55,6 @@ void ChargeStateOptimization::LearnFrom(const Ccalc& record, bool transmitted)
         else
             ++lastOnly;
     }
-    goodRatio = good * 100.0 / std::max(all, 1);
 }
 
 namespace {

@@ -11,7 +11,7 @@ public:
     int all = 0;            // tried
     int removed = 0;        // known to fail from an earlier one
     int lastOnly = 0;       // failures that say nothing about others
-    double goodRatio = 0;   // percent
+    double GetGoodRatio() const { return all > 0 ? good * 100.0 / all : 0; }    // percent
 
     // True when the combination must fail: it agrees with a failed one up to where that was lost.
     bool MustFail(const Creglage& ion);
@@ -23,7 +23,7 @@ private:
     std::vector<int> pattern;    // charge for each section, NoCharge for any
 };
 
-// Returns the statistics; none when the user stopped it.
+// False when the user stopped it.
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics);
 

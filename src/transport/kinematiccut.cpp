@@ -13,8 +13,13 @@ bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
 
     const distribution& momenta = block.IsOptical() ? block.momentumOut : block.momentumIn;
     const double spread = 3 * energySpread.GetSigma();
-    const double low = std::max(EnergyFromMomentum(record, momenta.GetLowEdge()) - spread, 0.0);
-    const double high = EnergyFromMomentum(record, momenta.GetHighEdge()) + spread;
+    double low = EnergyFromMomentum(record, momenta.GetLowEdge()) - spread;
+    double high = EnergyFromMomentum(record, momenta.GetHighEdge()) + spread;
+    // What arrives came from somewhere on the sphere: at least its slowest or fastest fragments pass.
+    const distribution& all = kinematics.GetDistribution();
+    const double step = std::max((all.GetHighEdge() - all.GetLowEdge()) / (all.GetLastIndex() / 2), 0.01);
+    low = std::max(std::min(low, all.GetHighEdge() - step), 0.0);
+    high = std::max(high, all.GetLowEdge() + step);
 
     Scratch::Frame frame(scratch);
     const bool anglesToo = Options().FisMomCutForAngDist == 2;

@@ -204,12 +204,9 @@ void Walk::TransformShiftBlock(BLOCK& block)
         }
         if (const double d_mrad = -shift[2 * plane + 1]; d_mrad != 0) {
             here.angle.ShiftAxis(d_mrad);
-            if (wide)
-                kinematics.GetComponent(plane).ShiftAxis(d_mrad);
-            else {
-                set[plane == 0 ? e4AX : e4AY].AddConstant(d_mrad);
-                Initial(plane).gateA.ShiftAxis(d_mrad);
-            }
+            set[plane == 0 ? e4AX : e4AY].AddConstant(d_mrad);
+            Initial(plane).gateA.ShiftAxis(d_mrad);
+            if (wide) kinematics.GetComponent(plane).ShiftAxis(d_mrad);
         }
     }
 }

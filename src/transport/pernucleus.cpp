@@ -164,14 +164,13 @@ bool CalcNucleusTransmission(RunMonitor& monitor, const WalkOptions& options)
     const bool isRegion = requested >= Mechanism::AbrasionFissionLow && requested <= Mechanism::AbrasionFissionHigh;
     if (isRegion && !options.blockStatistics) {
         const Temporarily<int> restore(o.mechanism, requested);
-        Ccalc result = WorkCalc();
+        const Ccalc ofRequested = WorkCalc();
         for (int region = 0; region < 3 && finished; ++region) {
             o.mechanism = Mechanism::AbrasionFissionLow + region;
             if (o.mechanism == requested || !(o.HML_show >> region & 1) || isKnown()) continue;
             finished = CalcOne(monitor, options, true);
-            if (WorkCalc().Get(ColRate) > 0) result = WorkCalc();
+            if (!(WorkCalc().Get(ColRate) > 0)) WorkCalc() = ofRequested;
         }
-        WorkCalc() = result;
     }
     return finished;
 }

@@ -143,7 +143,9 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     const int mechanism = o.mechanism;
 
     record.SetQ(record.GetCharge(0));
-    if (refreshCrossSection) GetProductionCrossSection(record);
+    // Where the stripper makes fragments too, both cross sections weight their energies.
+    const bool bothMake = mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
+    if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
     target.chargeFactor = stripper.chargeFactor = 1;
 
     const double spread = std::max(BeamEmittance()[5], 1e-6) * 0.01;    // dp/p of the beam
@@ -241,7 +243,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     // Fission fragments of different excitation, and the widening of their energies in the rest of the target.
     distribution& ramp = scratch.New();
     bool useRamp = false;
-    double excitationWidth = 0, excitationShift = 0;
+    double excitationWidth = 0;
     if (wide) {
         using Kind = MatrixKinem::Kind;
         double up = 0, down = 0;
@@ -257,7 +259,6 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
             }
         if (count == 2) up /= 2, down /= 2;
         excitationWidth = (up + down) / 2;
-        excitationShift = up - down;
 
         const auto afterHalf = [&](double energy) {
             return GetEnergyAfterLayerSigned(record, energy, material, thickness / 2);
@@ -302,8 +303,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
         Convolve(all, {&fromMomentum, &strag, useRamp ? &ramp : nullptr}, LinearMethod);
         Convolve(energySpread, {&all, &energies}, SplineMethod);
         Convolve(result, {&fromReaction, &energySpread}, SplineMethod);
-        const double shift = result.GetMean() - kinematics.GetCentralValue() - excitationShift;
-        if (shift > 0 && mechanism != Mechanism::TwoBody) kinematics.ShiftEnergy(shift);
+        kinematics.ShiftEnergy(result.GetMean() - kinematics.GetCentralValue());
         energySpread.ShiftAxis(-energySpread.GetMean());
     } else
         Convolve(result, {&energies, &strag, &fromMomentum}, SplineMethod);
@@ -397,8 +397,9 @@ double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, di
                                     o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
             if (byVelocity)
                 Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));
-            else if (o.mechanism >= Mechanism::AbrasionFissionLow && o.mechanism <= Mechanism::AbrasionFissionHigh && o.Velocity)
-                Ef = InterpolateWidthModel(AbrasionFissionRegions(), o.mechanism - Mechanism::AbrasionFissionLow, Ep);
+            else if (Ep > 0)
+                Ef = GetBreakupEnergy(Ep);
+            if (wide) Ef *= energyGain;
             exitEnergy = GetEnergyAfterLayerSigned(record, Ef, material, thickness - depth);
             const double f = static_cast<double>(i) / n;
             const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (E0 + std::max(Ep, 0.0)) / 2);

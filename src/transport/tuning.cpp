@@ -187,7 +187,6 @@ bool TuneAtSlitCentre(BLOCK_Optic& block)
     if (dx < 0.0001 && dy < 0.0001) return true;
     const int plane = dx >= 0.0001 && (dy < 0.0001 || dx >= dy) ? 0 : 1;
 
-    const double at = FindOptimum(block.planes[plane].positionIn, HasKinematics(SettingFragment()));
     double left = -100000, right = 100000;
     for (BLOCK* b = &block; b; b = b->GetNextEnabled()) {
         if (b != &block && (b->IsTuned() || b->IsFaradayCup())) break;
@@ -196,7 +195,9 @@ bool TuneAtSlitCentre(BLOCK_Optic& block)
         left = std::max(left, slits.GetLeft());
         right = std::min(right, slits.GetRight());
     }
+    if (left > right) return false;
     const double centre = (left + right) / 2;
+    const double at = FindOptimum(block.planes[plane].positionIn, HasKinematics(SettingFragment()));
     const double p = block.CalcEnergyAt2(WorkCalc(), WorkCalc().Get(ColEnergyAfterTarget));
     block.SetEnergy((1 - 0.01 * (centre - at) / dispersion[plane]) * p);
     RecalculateOptics();

@@ -171,7 +171,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     if (options->blockStatistics) target.ClearDistributionStats();
     const double forward = CalcAngleAfterReaction(record);
     if (!(forward > 0)) return Step::Stop;
-    CalcTargetDistributions(record, options->init);
+    CalcTargetDistributions(record, true);
     if (options->init)
         chargePrepared = PrepareChargeStateSections(target, record, 0);
     else if (fractionsFromRecord)

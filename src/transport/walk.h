@@ -107,7 +107,8 @@ private:
     double CalcAngularAcceptance(const distribution& in, distribution& out, double halfAcceptance, int shape,
                                  distribution* terms[5], distribution* gates[5], double coefs[5], int plane);
     double CutKinematicAngles(const distribution& window, const distribution& gate, double magnification, int plane);
-    double CalcReactionKinematics(const Ccalc& record, double& energy);
+    double GetBreakupEnergy(double energy) const;
+    double CalcReactionKinematics(const Ccalc& record, double energy);
     bool CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
 
     // ---- transforms
@@ -147,6 +148,7 @@ private:
     bool valid = false;             // there is still something to carry
     bool slitCut = false, acceptanceCut = false;    // at the present block
     bool wide = false;              // fission and two-body fragments: their kinematics is kept apart
+    double energyGain = 1;          // mean energy of these over that of the nucleus that breaks up, both per nucleon
     int section = 0;                // of charge states
     bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block

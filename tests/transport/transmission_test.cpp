@@ -62,19 +62,34 @@ TEST(Transmission, DegraderPurifiesSulphur42)
     EXPECT_LT(Purity(without, 16, 26), 0.02);    // most are light nuclei with the same mass-to-charge ratio
 }
 
-// What a slit cuts away would have gone through the rest of the opening.
+// What a slit cuts away would have gone through the rest of the opening, and on to the end of the line.
 TEST(Transmission, PartsOfASlitAddUp)
 {
-    double sum = 0;
-    for (const auto& [left, right] : {std::pair(-2000.0, -30.0), {-30.0, 12.0}, {12.0, 2000.0}}) {
-        Ca48Line line;
-        SlitLimits& slits = line.dipoles[1]->planes[0].slits;
-        slits.SetLeftBound(-2000);
-        slits.SetRightBound(2000);
-        slits.SetSlits(left, right, false);
-        sum += line.Transmit(16, 26).GetOfBlock(*line.dipoles[1], BlockColXSpace);
-    }
-    EXPECT_NEAR(sum, 1, 0.002);
+    struct Case { const char* what; int Z, N; double wedge_mgcm2, tolerance; };
+    const Case cases[] = {{"42S", 16, 26, 450, 0.015},
+                          {"42S without the degrader", 16, 26, 0, 0.002},
+                          {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
+                          {"one in 400 of it", 17, 27, 450, 0.15}};
+    for (const Case& c : cases)
+        for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
+            SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));
+            const auto transmit = [&](double left, double right) {
+                Ca48Line line(c.wedge_mgcm2);
+                for (BLOCK_D* dipole : line.dipoles) dipole->planes[0].slits.SetUsed(false);
+                line.SetSlit(*line.dipoles[3], 5);
+                BLOCK& block = place < 4 ? static_cast<BLOCK&>(*line.dipoles[place]) : *line.wedge;
+                SlitLimits& slits = block.planes[0].slits;
+                slits.SetSymmetricBounds(2000);
+                if (place == 3) left = std::max(left, -5.0), right = std::min(right, 5.0);
+                slits.SetSlits(left, right, false);
+                slits.SetUsed(true);
+                return line.Transmit(c.Z, c.N).Get(ColTotalTransmission);
+            };
+            const double open = transmit(-2000, 2000);
+            const double parts = transmit(-2000, -2) + transmit(-2, 3) + transmit(3, 2000);
+            EXPECT_GT(open, 0.001);
+            EXPECT_NEAR(parts, open, c.tolerance * open);
+        }
 }
 
 TEST(Transmission, FactorsMakeTheTotal)

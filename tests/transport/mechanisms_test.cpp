@@ -1,0 +1,191 @@
+// The other reactions through a line of one dipole, against numbers worked out by hand and single fragments.
+
+#include "ca48line.h"
+#include "reactions/matrixkinem.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+// A thin target, and a dipole with 30 mm per percent.
+struct OneDipole {
+    BLOCK_D* dipole;
+
+    OneDipole(int mechanism, const Cproj& beam, const Compound& target)
+    {
+        Settings() = {};
+        Options().EnergyStragShape = 0;
+        Options().mechanism = mechanism;
+        Projectile() = beam;
+        Blocks() = BlockList();
+        Blocks().Target().material = target;
+        Blocks().Target().material.SetDefect(0, true);
+        Blocks().Stripper().material.SetThickness(0, ThicknessUnit::MgCm2);
+        BeamEmittance() = BEAM(0.1, 0.1, 0.1, 0.1, 0, 0.01);
+        BeamAxisOffset() = BEAM();
+        dipole = static_cast<BLOCK_D*>(CreateBlock(BlockKind::Dipole));
+        dipole->SetLength(8.75, true);
+        dipole->StoreSEMethod(ElementMode::Section);
+        dipole->matrix.SetUnit();
+        for (int k = 0; k < 4; ++k) dipole->matrix(k, k) = -1;
+        dipole->matrix(0, 5) = 30;
+        dipole->acceptanceShape = 0;
+        for (BLOCK_Component& plane : dipole->planes) plane.slits.SetUsed(false);
+        ResultColumns().InitTable();
+        AssignChargeSections();
+        RecalculateOptics();
+    }
+
+    static Ccalc Transmit(int Z, int N)
+    {
+        SettingFragment().SetBareZN(Z, N);
+        TuneForSettingFragment();
+        Ccalc record(Creglage(Z, N));
+        record.SetResultsToOne();
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        return record;
+    }
+};
+
+Compound Target(int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); }
+
+}  // namespace
+
+TEST(Mechanisms, ResidueMovesWithTheCompoundNucleus)
+{
+    const OneDipole line(Mechanism::FusionResidue, Cproj(18, 22, 18, 5, 1, IntensityUnit::pnA), Target(28, 0.001));
+    const Ccalc record = line.Transmit(40, 50);
+    const double share = 39.96 / (39.96 + 58.69);    // of the momentum's mass: 40Ar, and nickel as it is found
+    EXPECT_NEAR(record.Get(ColEnergyAfterTarget), 5 * share * share, 0.02);
+    EXPECT_GT(record.Get(ColRate), 0);
+}
+
+// The fragments fill a sphere around the velocity of the nucleus that splits. Its radius is known from the total kinetic
+// energy, 0.1189 Z^2 / A^(1/3) + 7.3 MeV: V. E. Viola et al., Phys. Rev. C 31 (1985) 1550. Compact pairs with 132Sn have
+// up to a tenth more.
+TEST(Mechanisms, FissionFragmentsFillASphere)
+{
+    struct Case {
+        const char* what;
+        int mechanism;
+        double beam_MeVu;
+        int targetZ;
+        int Z, N;                        // fragment
+        double mass, charge, hotMass;    // of the nucleus that splits; of the fragment before it loses its neutrons
+        double velocity;                 // of the nucleus that splits over that of the beam
+    };
+    const Case cases[] = {
+        {"fusion with 9Be, then fission", Mechanism::FusionFission, 24, 4, 48, 72, 247, 96, 132, 238.0 / 247},
+        {"238U split by the field of lead", Mechanism::CoulombFission, 80, 82, 50, 82, 238, 92, 132, 1},
+        {"238U after a soft abrasion", Mechanism::AbrasionFissionLow, 80, 4, 50, 82, 237, 91, 133, 1},
+        {"232Ra, after a medium one", Mechanism::AbrasionFissionMiddle, 80, 4, 46, 70, 232, 88, 122, 1},
+        {"226Po, after a violent one", Mechanism::AbrasionFissionHigh, 80, 4, 40, 60, 226, 84, 112, 1},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        const OneDipole line(c.mechanism, Cproj(92, 146, 92, c.beam_MeVu, 1, IntensityUnit::pnA), Target(c.targetZ, 0.01));
+        const Ccalc record = line.Transmit(c.Z, c.N);
+        const double total = 0.1189 * c.charge * c.charge / std::cbrt(c.mass) + 7.3;
+        const double own = total * (c.mass - c.hotMass) / c.mass / c.hotMass;    // MeV/u, in the frame of that nucleus
+        const double moving = c.beam_MeVu * c.velocity * c.velocity;
+        EXPECT_NEAR(record.Get(ColEnergyAfterTarget), moving + own, 0.012 * moving);
+        // evenly spread energies, from the slowest to the fastest
+        const double gamma = 1 + moving / 931.5;
+        const double half = 2 * std::sqrt(own * moving * (gamma + 1) / 2);
+        EXPECT_NEAR(record.Get(ColEnergyDeviation), half / std::sqrt(3), 0.05 * half / std::sqrt(3));
+        EXPECT_GT(record.Get(ColCrossSectionTarget), 0);
+        EXPECT_NEAR(record.Get(ColTotalTransmission), 1, 0.01);
+    }
+}
+
+// Angular acceptance and slit cut the sphere together: directions and momenta belong to each other.
+TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
+{
+    struct Case {
+        double acceptance_mrad, slit_mm, offset;    // relative, of the magnet from the middle of the sphere
+    };
+    const Case cases[] = {{0, 60, 0}, {0, 30, 0.05}, {60, 0, 0}, {20, 0, 0}, {60, 60, 0.05}, {60, 30, 0.05}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE("+-" + std::to_string(c.acceptance_mrad) + " mrad, +-" + std::to_string(c.slit_mm) + " mm");
+        const OneDipole line(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(82, 1));
+        Options().FisMomCutForAngDist = 2;
+        for (BLOCK_Component& plane : line.dipole->planes) {
+            plane.useAngularAcceptance = c.acceptance_mrad > 0;
+            plane.angularAcceptance_mrad = c.acceptance_mrad;
+        }
+        line.dipole->planes[0].slits.SetSymmetricBounds(1000);
+        if (c.slit_mm > 0) line.dipole->planes[0].slits.SetSlits(-c.slit_mm, c.slit_mm, true);
+        line.dipole->planes[0].slits.SetUsed(c.slit_mm > 0);
+
+        const Celement fragment(50, 82);
+        SettingFragment().SetBare(fragment);
+        Ccalc record(SettingFragment());
+        record.SetResultsToOne();
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        const MatrixKinem::EnergyRecord sphere = TargetKinematics().GetRecord(MatrixKinem::AfterTarget);
+        const double set = MomentumFromEnergy(fragment, (sphere.lowest + sphere.highest) / 2) * (1 + c.offset);
+
+        line.dipole->SetEnergy(set);
+        const double transmission = TransmitNucleus(record, {.store = true, .keepAllRates = true});
+
+        // rapidities add along the beam
+        const double mass = fragment.GetNuclearMass() * MassUnit_MeV;
+        const auto rapidity = [&](double E) { return std::asinh(MomentumFromEnergy(fragment, E) / mass); };
+        const double low = rapidity(sphere.lowest), high = rapidity(sphere.highest);
+        const double frame = (low + high) / 2, own = (high - low) / 2;
+        std::mt19937 random(1);
+        std::uniform_real_distribution<double> even(-1, 1);
+        constexpr int Count = 200000;
+        int passed = 0;
+        for (int i = 0; i < Count; ++i) {
+            const double cosine = even(random), azimuth = M_PI * even(random);
+            const double across = mass * std::sinh(own) * std::sqrt(1 - cosine * cosine);
+            const double along = mass * (std::cosh(frame) * std::sinh(own) * cosine + std::sinh(frame) * std::cosh(own));
+            const double x_mrad = 1000 * across * std::cos(azimuth) / along, y_mrad = 1000 * across * std::sin(azimuth) / along;
+            const double position = 30 * 100 * (std::hypot(across, along) / set - 1);
+            passed += (c.acceptance_mrad == 0 || std::max(std::abs(x_mrad), std::abs(y_mrad)) < c.acceptance_mrad) &&
+                      (c.slit_mm == 0 || std::abs(position) < c.slit_mm);
+        }
+        const double expected = static_cast<double>(passed) / Count;
+        EXPECT_NEAR(transmission, expected, 0.07 * expected);
+    }
+}
+
+// 9Be(12C,13N)8Li: the energies of the fragment at 0 and 180 degrees by hand, from the masses.
+TEST(Mechanisms, TwoBodyReaction)
+{
+    const double E = 10 * 12.0, mp = 12.0, mt = 9.01218, mf = 13.00574, mr = 8.02249;    // MeV, u
+    const double Q = (mp + mt - mf - mr) * 931.494;
+    const double inFrame = (E * mt / (mp + mt) + Q) * mr / (mf + mr) / mf;    // MeV/u
+    const double ofFrame = E / 12 * (mp / (mp + mt)) * (mp / (mp + mt));
+    const OneDipole line(Mechanism::TwoBody, Cproj(6, 6, 6, 10, 1, IntensityUnit::pnA), Target(4, 0.01));
+    const Ccalc record = line.Transmit(7, 6);
+    const MatrixKinem::EnergyRecord& sphere = TargetKinematics().GetRecord(MatrixKinem::AfterTarget);
+    EXPECT_NEAR(sphere.highest, std::pow(std::sqrt(ofFrame) + std::sqrt(inFrame), 2), 0.1);
+    EXPECT_NEAR(sphere.lowest, std::pow(std::sqrt(ofFrame) - std::sqrt(inFrame), 2), 0.02);
+    EXPECT_NEAR(record.Get(ColEnergyAfterTarget), ofFrame + inFrame, 0.1);
+}
+
+// The regions of an abrasion-fission group are calculated in one call, the requested one first.
+TEST(Mechanisms, AbrasionFissionGroup)
+{
+    OneDipole line(Mechanism::AbrasionFissionMiddle, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(4, 10));
+    Options().HML_show = 7;
+    ClearCalculatedNuclei();
+    RunMonitorThatNeverStops monitor;
+    SettingFragment().SetBareZN(46, 70);
+    TuneForSettingFragment();
+    CurrentNucleus().SetBareZN(46, 70);
+    EXPECT_TRUE(CalcNucleusTransmission(monitor));
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 3u);
+    const int order[] = {5, 4, 6};
+    double sum = 0;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(CalculatedNuclei()[i].GetMechanism(), order[i]);
+        sum += CalculatedNuclei()[i].Get(ColRate);
+    }
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) EXPECT_NEAR(entry.Get(ColAllReactionsTotal), sum, 1e-9 * sum);
+    EXPECT_EQ(Options().mechanism, 5);
+}

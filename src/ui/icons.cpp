@@ -190,23 +190,27 @@ public:
     }
     void paint(QPainter* painter, const QRect& place, QIcon::Mode mode, QIcon::State) override
     {
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
+        const QPalette palette = QGuiApplication::palette();
+        Draw(*painter, place, palette.color(mode == QIcon::Selected ? QPalette::HighlightedText : QPalette::ButtonText),
+             mode == QIcon::Disabled);
+    }
+    void Draw(QPainter& painter, QRectF place, QColor text, bool grey) const
+    {
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
         const double scale = std::min(place.width(), place.height()) / 24.0;
-        painter->translate(place.center() + QPointF(0.5, 0.5));
-        painter->scale(scale, scale);
-        painter->translate(-12, -12);
-        if (mode == QIcon::Disabled) painter->setOpacity(0.35);
-        for (const char* layer : layers) PaintLayer(*painter, layer, mode);
-        painter->restore();
+        painter.translate(place.center());
+        painter.scale(scale, scale);
+        painter.translate(-12, -12);
+        if (grey) painter.setOpacity(0.35);
+        for (const char* layer : layers) PaintLayer(painter, layer, text, grey);
+        painter.restore();
     }
 
 private:
-    static QColor Colour(char key, QIcon::Mode mode)
+    static QColor Colour(char key, QColor text, bool grey)
     {
-        const QPalette palette = QGuiApplication::palette();
-        const QColor text = palette.color(mode == QIcon::Selected ? QPalette::HighlightedText : QPalette::ButtonText);
-        if (mode == QIcon::Disabled) return text;
+        if (grey) return text;
         switch (key) {    // strong enough on white, light enough on black
             case 'b': return {47, 128, 213};
             case 'r': return {222, 74, 62};
@@ -216,9 +220,9 @@ private:
             default: return text;
         }
     }
-    static void PaintLayer(QPainter& painter, const char* layer, QIcon::Mode mode)
+    static void PaintLayer(QPainter& painter, const char* layer, QColor textColour, bool grey)
     {
-        QColor colour = Colour(*layer, mode);
+        QColor colour = Colour(*layer, textColour, grey);
         const char* shape = layer + 1;
         if (const char* text = std::strstr(shape, "T ")) {
             Scanner scan{text + 2};
@@ -250,6 +254,12 @@ QIcon Icon(const char* name)
     for (const auto& [known, layers] : Drawings)
         if (!std::strcmp(known, name)) return QIcon(new DrawnIcon(layers));
     return {};
+}
+
+void DrawIcon(QPainter& painter, QRectF place, const char* name, QColor text, bool grey)
+{
+    for (const auto& [known, layers] : Drawings)
+        if (!std::strcmp(known, name)) DrawnIcon(layers).Draw(painter, place, text, grey);
 }
 
 QStringList IconNames()

@@ -42,6 +42,7 @@ QFont SharedFont(int number)
     QFont font = wanted.fixed ? QFontDatabase::systemFont(QFontDatabase::FixedFont) : QApplication::font();
     font.setPointSizeF(QApplication::font().pointSizeF() * wanted.size / 9);
     font.setBold(wanted.bold);
+    font.setPixelSize(QFontInfo(font).pixelSize());    // points would depend on the device
     return font;
 }
 

@@ -5,21 +5,25 @@
 #include "windows/isotable.h"
 #include "windows/navigation.h"
 #include "windows/scheme.h"
+#include "windows/showsetup.h"
 #include "windows/speedball.h"
 
 #include <QtWidgets>
 
-MainPanes::MainPanes(Host host) : host{this, host.user, host.commands}, chart(new TIsoTable(this->host))
+MainPanes::MainPanes(Host host)
+    : host{this, host.user, host.commands}, setup(new TShowSetup(this->host)), chart(new TIsoTable(this->host))
 {
     auto* columns = new QHBoxLayout(this);
     columns->setContentsMargins(2, 2, 2, 2);
     columns->setSpacing(2);
+    columns->addWidget(setup);
     columns->addWidget(chart, 1);
     PlaceWindows();
 }
 
 void MainPanes::ShowSetup()
 {
+    setup->ShowSetup();
     chart->Refresh();
     if (scheme) scheme->Fit();
 }

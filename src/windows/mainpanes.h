@@ -35,7 +35,7 @@ private:
     template <class Window> void Place(Window*& window, bool wanted, QRect& room, QSize size);
 
     Host host;
-    TShowSetup* setup = nullptr;
+    TShowSetup* setup;
     TIsoTable* chart;
     TScheme* scheme = nullptr;
     TNavigation* map = nullptr;

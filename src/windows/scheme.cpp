@@ -52,6 +52,7 @@ public:
     struct Icon {
         BLOCK* block;
         QRectF place;
+        QPainterPath shape;
     };
     std::vector<Icon> icons;
     QRectF bounds;
@@ -64,12 +65,13 @@ public:
         bounds = QRectF(origin, QSizeF(0, 0));
         for (BLOCK* block = Blocks().First(); block; block = block->GetNextEnabled()) {
             place = QRectF(pen.Here(), QSizeF(0, 0));
+            shape = {};
             const size_t colour = behindCup ? DisabledColour
                                 : !pointedAt.empty() && block->GetShortLabel() == pointedAt ? SelectedColour : ColourOf(*block);
             const Colour& c = Settings().scheme.colours[colour];
             SetColour(QColor(c.red, c.green, c.blue), 1);
             if (!DrawBlock(*block)) continue;
-            icons.push_back({block, place});
+            icons.push_back({block, place, shape});
             bounds |= place;
             behindCup |= block->IsFaradayCup();
         }
@@ -89,7 +91,12 @@ private:
         place.setTop(std::min(place.top(), point.y()));
         place.setBottom(std::max(place.bottom(), point.y()));
     }
-    void Line(QPointF from, QPointF to) { if (painter) painter->drawLine(from, to); }
+    void Line(QPointF from, QPointF to)
+    {
+        shape.moveTo(from);
+        shape.lineTo(to);
+        if (painter) painter->drawLine(from, to);
+    }
     // Goes on along the beam, with a line.
     void Go(double length)
     {
@@ -103,6 +110,7 @@ private:
         const QPolygonF corners{{pen.At(from, pen.t - halfHeight), pen.At(from, pen.t + halfHeight),
                                  pen.At(to, pen.t + halfHeight), pen.At(to, pen.t - halfHeight)}};
         for (QPointF corner : corners) Extend(corner);
+        shape.addPolygon(corners);
         if (painter && visible) painter->drawPolygon(corners);
     }
 
@@ -147,6 +155,7 @@ private:
         const double b = std::max(0.4 * scale, 2.);
         const QPolygonF diamond{{pen.At(0, 0), pen.At(b, b), pen.At(2 * b, 0), pen.At(b, -b)}};
         for (QPointF corner : diamond) Extend(corner);
+        shape.addPolygon(diamond);
         if (painter) painter->drawPolygon(diamond);
         pen.s = 2 * b;
     }
@@ -256,6 +265,7 @@ private:
         sector.arcTo(circle(radius - halfWidth), qtStart - angle_deg, angle_deg);
         sector.closeSubpath();
         if (painter) painter->drawPath(sector);
+        shape.addPath(sector);
         place |= sector.boundingRect();
 
         pen.origin = rim(radius, angle_deg);
@@ -273,7 +283,8 @@ private:
     double scale;    // points per metre
     double u;        // unit of icons without a length
     Pen pen;
-    QRectF place;
+    QRectF place;          // of the present icon, and what it covers
+    QPainterPath shape;
     bool behindCup = false;
 };
 
@@ -318,8 +329,13 @@ void TScheme::Paint(QPainter& painter, QRectF area) const
 BLOCK* TScheme::BlockAt(QPointF point) const
 {
     const auto [scale, origin] = FitScheme(size());
-    for (const auto& [block, place] : SchemeWalk(nullptr, origin, scale, "").icons)
-        if (place.adjusted(-2, -2, 2, 2).contains(point)) return block;
+    const std::vector<SchemeWalk::Icon> icons = SchemeWalk(nullptr, origin, scale, "").icons;
+    for (const auto& icon : icons)
+        if (icon.shape.contains(point)) return icon.block;
+    // Many are only a line wide.
+    const QRectF near(point - QPointF(2, 2), QSizeF(4, 4));
+    for (const auto& icon : icons)
+        if (icon.shape.intersects(near)) return icon.block;
     return nullptr;
 }
 
@@ -344,7 +360,7 @@ void TScheme::mousePressEvent(QMouseEvent* event)
 {
     BLOCK* block = BlockAt(event->position());
     if (!block) return;
-    const Host here{this, host.user, host.commands};
+    const Host here{window(), host.user, host.commands};
     const bool made = block->GetKind() == BlockKind::Target || block->GetKind() == BlockKind::Stripper;
     if (event->button() == Qt::RightButton) EditSlits(here, *block);
     else if (!(made && Options().mechanism == Mechanism::Isol)) EditBlock(here, *block);

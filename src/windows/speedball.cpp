@@ -133,8 +133,10 @@ void TSpeedBallWindow::Draw()
     for (const auto& [ball, at] : order) {
         const QImage& image = balls[Model[ball].red][std::clamp(static_cast<int>(at[2]), 0, 9)];
         QRect& place = last[ball];
-        place = image.rect();
-        place.moveCenter({static_cast<int>(at[0]), static_cast<int>(at[1])});
+        const auto inside = [](double middle, int side, int room) {
+            return std::max(std::min(static_cast<int>(middle) - side / 2, room - side), 0);
+        };
+        place = image.rect().translated(inside(at[0], image.width(), court.width()), inside(at[1], image.height(), court.height()));
         if (mode == OpaqueTrails) painter.fillRect(place, Qt::black);
         painter.drawImage(place.topLeft(), image);
     }

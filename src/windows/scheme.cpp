@@ -312,8 +312,15 @@ SchemePlace FitScheme(QSizeF area)
 
 TScheme::TScheme(Host host) : Picture(host.parent), host(host) { setMouseTracking(true); }
 
-void TScheme::Fit() { update(); }
-void TScheme::resizeEvent(QResizeEvent*) { update(); }
+void TScheme::Fit()
+{
+    const auto [scale, origin] = FitScheme(size());
+    places.clear();
+    for (const auto& icon : SchemeWalk(nullptr, origin, scale, "").icons) places.emplace_back(icon.block->GetShortLabel(), icon.shape);
+    update();
+}
+
+void TScheme::resizeEvent(QResizeEvent*) { Fit(); }
 
 void TScheme::Paint(QPainter& painter, QRectF area) const
 {
@@ -328,15 +335,11 @@ void TScheme::Paint(QPainter& painter, QRectF area) const
 
 BLOCK* TScheme::BlockAt(QPointF point) const
 {
-    const auto [scale, origin] = FitScheme(size());
-    const std::vector<SchemeWalk::Icon> icons = SchemeWalk(nullptr, origin, scale, "").icons;
-    for (const auto& icon : icons)
-        if (icon.shape.contains(point)) return icon.block;
-    // Many are only a line wide.
+    // Many icons are only a line wide.
     const QRectF near(point - QPointF(2, 2), QSizeF(4, 4));
-    for (const auto& icon : icons)
-        if (icon.shape.intersects(near)) return icon.block;
-    return nullptr;
+    auto found = std::ranges::find_if(places, [&](const auto& icon) { return icon.second.contains(point); });
+    if (found == places.end()) found = std::ranges::find_if(places, [&](const auto& icon) { return icon.second.intersects(near); });
+    return found == places.end() ? nullptr : FindBlockByLabel(found->first);
 }
 
 void TScheme::mouseMoveEvent(QMouseEvent* event)

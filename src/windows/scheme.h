@@ -1,8 +1,11 @@
 #pragma once
 
 #include "beamline/block.h"
-#include "ui/picture.h"
 #include "ui/commands.h"
+#include "ui/picture.h"
+
+#include <QPainterPath>
+#include <vector>
 
 // The spectrometer in plan view, fitted into the window. A left click on a block opens its dialog, a right click its
 // slits.
@@ -21,5 +24,6 @@ private:
     void leaveEvent(QEvent*) override;
 
     Host host;
-    std::string pointedAt;    // label of the block under the mouse
+    std::vector<std::pair<std::string, QPainterPath>> places;    // of the icons, with the labels of their blocks
+    std::string pointedAt;                                       // label of the block under the mouse
 };

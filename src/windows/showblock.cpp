@@ -32,7 +32,7 @@ static Lines DescribeLayer(const BLOCK& block)
     // The isotope matters for reactions in the target.
     const bool isotope = block.GetKind() == BlockKind::Target && !layer.IsMixture();
     return {{isotope ? layer.GetCurrentIngredient().GetName(10) : layer.GetTitle(0)},
-            Setting("", "%6g", layer.GetThickness(), layer.GetUnitName().c_str())};
+            Setting("", "%g", layer.GetThickness(), layer.GetUnitName().c_str())};
 }
 
 static Lines DescribeDrift(const BLOCK_Drift& drift)

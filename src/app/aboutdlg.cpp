@@ -22,3 +22,10 @@ TAboutDlg::TAboutDlg(Host host) : Dialog(host, "About KOVA++")
                               "to the ions that arrive,\ntheir rates and their purity."}})}},
             QDialogButtonBox::Ok);
 }
+
+void TAboutDlg::Greet()
+{
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    Stay();
+    QTimer::singleShot(2500, this, &QWidget::close);
+}

@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "app/aboutdlg.h"
 #include "app/mainwindow.h"
 #include "app/newversiondlg.h"
 #include "app/packageupdate.h"
@@ -11,7 +12,6 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/userdir.h"
-#include "transport/transmission.h"
 #include "utilities/commands.h"
 #include "windows/didlg.h"
 
@@ -35,7 +35,6 @@ TApp::TApp()
     if (SetupUserDirectory() < 0)
         Leave(-101, "It is impossible to create\n%profile%\\KOVA directory!\nContact to KOVA++'s authors", "Error!");
     OpenData();
-    ConnectTransmission();
     CreateDefaultSetup();
     ReadAppIni();
     OpenIsomerDatabase(desktop);
@@ -91,7 +90,10 @@ void TApp::Welcome()
     if (std::exchange(Paths().newVersionInstalled, false)) AskUpdatePackageFiles(desktop);
     window->LoadFirstFiles();
     const StartMode mode = Paths().startMode;
-    if (mode != StartMode::Intersections && mode != StartMode::Traces) desktop.PlaySound("welcome.wav");
+    if (mode != StartMode::Intersections && mode != StartMode::Traces) {
+        (new TAboutDlg({frame.get(), desktop, commands}))->Greet();
+        desktop.PlaySound("welcome.wav");
+    }
 
     OptionRecord& options = Options();
     const DateDMY today = DateDMY::Today();
@@ -99,7 +101,8 @@ void TApp::Welcome()
     options.NextCheckingDate = today.AddDays(1 + GetCheckInterval(options.CheckPeriodicity));
     MarkChanged(10);
     WriteOptionsFile();
-    TNewVersionDlg({frame.get(), desktop, commands}, TNewVersionDlg::ByCalendar).exec();
+    if (!Paths().VersionServer[options.VersionServerIndex].empty())
+        TNewVersionDlg({frame.get(), desktop, commands}, TNewVersionDlg::ByCalendar).exec();
 }
 
 bool TApp::MayClose()
@@ -113,6 +116,7 @@ int TApp::Run()
 {
     QTimer::singleShot(0, frame.get(), [this] { Welcome(); });
     const int result = QApplication::exec();
+    MarkChanged(2);    // what the windows show, as the user left it
     for (const std::string& problem : {WriteAppIni(), FreeGlobalSetup()})
         if (!problem.empty()) desktop.Show(Box::Error, problem, "Error!");
     return result;

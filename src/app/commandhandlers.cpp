@@ -18,8 +18,13 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+#include "reactions/secondaryreactions.h"
 #include "transport/report.h"
 #include "utilities/commentsdlg.h"
+#include "windows/choosenucleus.h"
+#include "windows/cnsdlg.h"
+#include "windows/isotable.h"
+#include "windows/listwin.h"
 #include "windows/webpages.h"
 
 #include <QtWidgets>
@@ -44,14 +49,50 @@ void TMainWindow::BindFileCommands()
     commands.On(19021, [this] { documents.CmConfigurationSave(); });
     commands.On(14260, [this] { documents.CmOptionsLoad(); });
     commands.On(14261, [this] { documents.CmOptionsSave(); });
+    documents.viewFile = [this](const std::string& file, bool print) {
+        TListWin* list = ShowTextFile(Here(), file);
+        if (!print) return;
+        list->CmPrint();
+        list->close();
+    };
+    commands.On(24335, [this] { documents.CmFileView(); });
+    commands.On(19022, [this] { documents.CmConfigurationView(); });
+    commands.On(14262, [this] { documents.CmOptionsView(); });
     commands.On(24350, 24352, [this](int id) { documents.CmResultsMake(static_cast<ReportPart>(id - 24350)); });
+    commands.On(24355, 24357, [this](int id) { documents.CmResultsView(static_cast<ReportPart>(id - 24355), false); });
+    commands.On(24358, 24360, [this](int id) { documents.CmResultsView(static_cast<ReportPart>(id - 24358), true); });
     commands.On(30481, [this] { ImportTransport(); });
     commands.On(30482, [this] { Reverse(ReverseKind::GoForward); });
     commands.On(30483, [this] { Reverse(ReverseKind::GoBackwards); });
 
+    BindFileQuestions();
+
     commands.On(18018, [this] { TOptDlg(Here()).exec(); });
     commands.On(14240, [this] { TNewVersionDlg(Here(), TNewVersionDlg::ByUser).exec(); });
     commands.On(14243, [this] { AskUpdatePackageFiles(user); }, [] { return !Options().WorkInROOT; });
+}
+
+// Dialogs of degraders and of the RF separator leave the choice of their files to the main window.
+void TMainWindow::BindFileQuestions()
+{
+    static const char profiles[] = "Degrader profiles (*.degra)|*.degra|Custom shape degrader (*.custom)|*.custom",
+                      shapes[] = "Custom shape degrader (*.custom)|*.custom|Degrader profiles (*.degra)|*.degra";
+    PathTable& paths = Paths();
+    auto ask = [this, &paths](int id, const char* filter, std::string& file, bool& chosen, bool save) {
+        commands.On(id, [=, this, &paths, &file, &chosen] {
+            const std::string name = save ? user.SaveName(filter, paths.degraderDir) : user.OpenName(filter, paths.degraderDir);
+            chosen = !name.empty();
+            if (chosen) file = name;
+        });
+    };
+    ask(19025, profiles, paths.wedgeProfileFile, paths.wedgeProfileChosen, false);
+    ask(19026, profiles, paths.wedgeProfileFile, paths.wedgeProfileChosen, true);
+    ask(19037, shapes, paths.customShapeFile, paths.customShapeChosen, false);
+    ask(19038, shapes, paths.customShapeFile, paths.customShapeChosen, true);
+    commands.On(19058, [this, &paths] {
+        const std::string& document = documents.GetDocumentName();
+        if (!document.empty()) paths.rfOptimisationFile = ExtractFileName(document) + "_RFopt.fit";
+    });
 }
 
 // A deck replaces the whole spectrometer, so what is there may be saved first; the result is a new document.
@@ -105,6 +146,24 @@ void TMainWindow::LoadFirstFiles()
     documents.LoadDefaultOptions();
     if (paths.startMode != StartMode::Configuration || !documents.LoadConfiguration(paths.commandLineFile))
         documents.LoadDefaultConfiguration();
+    Options().MechanismMask = 1 << Options().mechanism;
+    Experiment().isModified = false;
+}
+
+// The choice happens in the current nucleus, which comes back when the user cancels.
+void TMainWindow::ChooseSettingFragment()
+{
+    const Creglage before = CurrentNucleus();
+    const int mechanism = Options().mechanism;
+    CurrentNucleus() = SettingFragment();
+    if (!ChooseNucleusDialog(Here(), mechanism == Mechanism::FusionResidue ? "Setting residual" : "Setting Fragment")) {
+        CurrentNucleus() = before;
+        return;
+    }
+    SettingFragment() = CurrentNucleus();
+    SettingFragment().SetFlag(mechanism == Mechanism::Fragmentation && SettingFragment().IsBeam());
+    AssignChargeStatesFromSetting();
+    RefreshSetup();
 }
 
 void TMainWindow::BindSetupCommands()
@@ -115,6 +174,7 @@ void TMainWindow::BindSetupCommands()
     commands.On(::RefreshAll, [this] { RefreshAll(); });
     for (int id : {int(RefreshMechanism), 26202, 19060}) commands.On(id, [this] { UpdateMechanismMenus(); });
 
+    commands.On(18847, [this] { ChooseSettingFragment(); }, notIsol);
     commands.On(19901, [this] { TuneOnAxis(); });
     commands.On(19902, [this] { TuneMiddleOfSlit(); });
     commands.On(28847, [this] {
@@ -130,12 +190,24 @@ void TMainWindow::BindSetupCommands()
 
 void TMainWindow::BindRateCommands()
 {
-    commands.On(CalculateNucleus, [this] { transmission.CalcNucleusAllMechanisms(); });
+    transmission.chooseNucleus = [this](const std::string& title) { return ChooseNucleusCNSDialog(Here(), title); };
+    // The chart shows no results of a nucleus that was not calculated after all.
+    commands.On(CalculateNucleus, [this] { ChartOpenAfterCalc() &= transmission.CalcNucleusAllMechanisms(); });
+    commands.On(ChooseNucleus, [this] {
+        if (TCNSDlg(Here(), CurrentNucleus(), "Choose nucleus").exec() == TCNSDlg::PickWanted) PickNucleusOnChart(commands);
+    });
+    commands.On(18869, [this] { transmission.CmCalcOneNucleus(); });
+    commands.On(18870, [this] { transmission.CmCalcArea(); });
     commands.On(CalculateAreaAgain, [this] { transmission.CmCalcPreviousArea(); });
     commands.On(18871, [this] { transmission.CmCalcAllNuclei(); });
     commands.On(18875, [this] { ClearAllRateCalculations(); });
     commands.On(ClearRates, [this] { ClearAllRateCalculations(); });
+    commands.On(28878, [this] { transmission.CmClearSelectedRate(); });
     commands.On(28877, [this] { ClearModelCalculations(); });
+    commands.On(19057, [this] {
+        for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
+        UpdateMechanismMenus();
+    });
 }
 
 void TMainWindow::BindPrograms()

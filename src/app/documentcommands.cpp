@@ -89,16 +89,22 @@ void DocumentCommands::CmFileOpen()
 {
     if (!MaySetupGo()) return;
     const std::string name = user.OpenName(DocumentFilter, documentName.empty() ? Paths().filesDir : documentName);
-    if (name.empty() || !LoadDocument(name)) return;
-    StoreFileDirectory(name);
-    recent.AddFile(name);
+    if (!name.empty() && LoadDocument(name)) StoreFileDirectory(name);
 }
 
-bool DocumentCommands::OpenDocumentByName(const std::string& name) { return MaySetupGo() && LoadDocument(name); }
+bool DocumentCommands::OpenDocumentByName(const std::string& name) { return MaySetupGo() && ReadDocument(name); }
+
+bool DocumentCommands::LoadDocument(const std::string& name)
+{
+    if (!ReadDocument(name)) return false;
+    recent.AddFile(name);
+    return true;
+}
 
 // Reads a document or a configuration of any version; false when it was none, then nothing has changed.
 static bool ReadAnyFormat(User& user, const std::string& name, FilePart part, DocumentFile& file)
 {
+    const bool document = part == FilePart::Document;
     const auto opened = OpenDocument(name);
     if (!opened) {
         user.Show(Box::Error, "Can't open file!", name);
@@ -108,20 +114,23 @@ static bool ReadAnyFormat(User& user, const std::string& name, FilePart part, Do
     const int major = file.version.GetMajor();
     if (major >= 0 && major < 4) {
         user.Show(Box::Error,
-                  "KOVA++ doesn't support old\nKOVA version (2&3) files!\nSorry.. Try to use the KOVA \"classic\" code", name);
+                  std::string("KOVA++ doesn't support old\nKOVA version ") + (document ? "(2&3) " : "")
+                      + "files!\nSorry.. Try to use the KOVA \"classic\" code",
+                  name);
         return false;
     }
     int result = -1;
     if (major >= 6) result = ReadDocumentFile(user, file, part);
     if (major == 4 || major == 5) result = ReadOldFormatFile(user, file, part);
-    if (result < 0)
-        user.Show(Box::Error, name, part == FilePart::Document ? "This is not Kova's file!" : "This is not KOVA's file!");
-    return result >= 0;
+    if (result >= 0) return true;
+    user.Show(Box::Error, name, document ? "This is not Kova's file!" : "This is not KOVA's file!");
+    if (!document) user.PlaySound("blin.wav");
+    return false;
 }
 
 static bool IsOldFormat(const DocumentFile& file) { return file.version.GetMajor() < 6; }
 
-bool DocumentCommands::LoadDocument(const std::string& name)
+bool DocumentCommands::ReadDocument(const std::string& name)
 {
     DocumentFile file;
     if (!ReadAnyFormat(user, name, FilePart::Document, file)) return false;
@@ -232,10 +241,8 @@ void DocumentCommands::LoadDefaultConfiguration() { LoadConfiguration(AbsolutePa
 bool DocumentCommands::LoadConfiguration(const std::string& name)
 {
     DocumentFile file;
-    if (!ReadAnyFormat(user, name, FilePart::Configuration, file)) {
-        user.PlaySound("blin.wav");
-        return false;
-    }
+    if (!ReadAnyFormat(user, name, FilePart::Configuration, file)) return false;
+    viewedConfiguration.clear();
     Experiment().configurationName = RelativePath(name, ConfigDir());
     Paths().configurationShortName = ExtractFileName(name);
     commands.Run(RefreshAll);
@@ -249,9 +256,11 @@ bool DocumentCommands::LoadConfiguration(const std::string& name)
 void DocumentCommands::CmConfigurationSave()
 {
     if (!editComment()) return;
+    const std::string& proposed = viewedConfiguration.empty() ? Experiment().configurationName : viewedConfiguration;
     const std::string name = WithExtension(
-        user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", AbsolutePath(Experiment().configurationName, ConfigDir())), ".kcn");
+        user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", AbsolutePath(proposed, ConfigDir())), ".kcn");
     if (name.empty()) return;
+    viewedConfiguration.clear();
     const std::string problem = WriteDocumentFile(name, FilePart::Configuration);
     if (!problem.empty()) {
         user.Show(Box::Error, "Writing Error!\n" + problem, name);
@@ -345,10 +354,20 @@ void DocumentCommands::CmResultsView(ReportPart part, bool print)
     if (CmResultsMake(part)) viewFile(MakeResultsName(documentName), print);
 }
 
+void DocumentCommands::CmFileView()
+{
+    if (documentName.empty())
+        user.Show(Box::Error, "Can't open a result file!", "It's necessary to Save a Config-File before!");
+    else
+        viewFile(documentName, false);
+}
+
 void DocumentCommands::CmConfigurationView()
 {
     const std::string name = user.OpenName(ConfigurationFilter, ConfigDir());
-    if (!name.empty()) viewFile(name, false);
+    if (name.empty()) return;
+    viewFile(name, false);
+    viewedConfiguration = RelativePath(name, ConfigDir());
 }
 
 void DocumentCommands::CmOptionsView()

@@ -27,7 +27,7 @@ public:
 
     void CmFileOpen();
     bool OpenDocumentByName(const std::string& name);      // from the list of recent files
-    bool LoadDocument(const std::string& name);
+    bool LoadDocument(const std::string& name);            // and puts it at the top of that list
     bool CmFileSave();
     bool CmFileSaveAs(const std::string& proposed = {});
     void CmAppendBlocks();
@@ -43,11 +43,13 @@ public:
 
     bool CmResultsMake(ReportPart part);
     void CmResultsView(ReportPart part, bool print);
+    void CmFileView();
     void CmConfigurationView();
     void CmOptionsView();
     void BecomeUnnamed();                                  // the set-up came from elsewhere and was never saved
 
 private:
+    bool ReadDocument(const std::string& name);
     bool WriteDocument(const std::string& name);
     void CheckAttachedFiles();
     void OfferRecalculation(int version);
@@ -56,6 +58,7 @@ private:
     Commands& commands;
     TMyRecentFiles& recent;
     std::string documentName;
+    std::string viewedConfiguration;    // proposed at the next save
 };
 
 // The results of a document stand beside it: "exp.1/run" has "exp.1/run.res".

@@ -12,18 +12,30 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
-#include "reactions/secondaryreactions.h"
+#include "reactions/epax.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 #include "windows/databasecommands.h"
+#include "windows/isotable.h"
+#include "windows/mainpanes.h"
 
 #include <QtWidgets>
 
 static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecentFiles& recent)
-    : frame(frame), user(user), commands(commands), documents(user, commands, recent), transmission(user, commands)
+    : frame(frame), user(user), commands(commands), documents(user, commands, recent), transmission(user, commands),
+      panes(new MainPanes(Here()))
 {
+    auto* whole = new QVBoxLayout(this);
+    whole->setContentsMargins({});
+    whole->addWidget(panes);
+    BindWindowCommands(Here(), *panes);
+    commands.On(RecentreChart, [this] {
+        panes->GetChart().CmCentre();
+        UpdateGadgets();
+    });
+    SetCrossSectionOwner(&user);    // model runs show how far they are, and can be stopped
     BindFileCommands();
     BindSetupCommands();
     BindRateCommands();
@@ -55,14 +67,15 @@ void TMainWindow::RefreshSetup()
 
 void TMainWindow::RefreshAll()
 {
+    productionTargets = GetChargeChangeIndex(nullptr);
     RefreshSetup();
     RebuildPlotMenus();
-    UpdateGadgets();
 }
 
 void TMainWindow::ShowExperiment()
 {
     frame.chargeStateBox->setChecked(Options().chargeStatesOn);
+    productionTargets = GetChargeChangeIndex(nullptr);
     RecalculateOptics();
     RebuildPlotMenus();
     UpdateMechanismMenus();
@@ -88,6 +101,7 @@ void TMainWindow::UpdateMechanismMenus()
 {
     ResultColumns().IsChainUnchanged();
     UpdateGadgets();
+    panes->ShowSetup();
     const int mechanism = Options().mechanism;
     if (mechanism == std::exchange(shownMechanism, mechanism)) return;
 
@@ -124,6 +138,7 @@ void TMainWindow::UpdateGadgets()
 
 void TMainWindow::ClearAllRateCalculations()
 {
+    Experiment().isModified = true;
     ClearCalculatedNuclei();
     ResultColumns().IsChainUnchanged();
     WorkCalc().ResizeResults();
@@ -153,8 +168,8 @@ void TMainWindow::CheckEffectiveLengthBlocks()
 
 void TMainWindow::ClearModelCalculations()
 {
+    transmission.ForgetModelRuns();
     ClearAllRateCalculations();
-    for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
     UpdateMechanismMenus();
 }
 

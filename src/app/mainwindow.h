@@ -6,6 +6,7 @@
 
 #include <QWidget>
 
+class MainPanes;
 class TFrame;
 class TMyRecentFiles;
 enum class ReverseKind;
@@ -32,10 +33,12 @@ public:
 private:
     Host Here() { return {this, user, commands}; }
     void BindFileCommands();
+    void BindFileQuestions();
     void BindSetupCommands();
     void BindRateCommands();
     void BindPrograms();
 
+    void ChooseSettingFragment();
     void ClearAllRateCalculations();
     void ClearModelCalculations();
     void CheckEffectiveLengthBlocks();
@@ -50,6 +53,7 @@ private:
     Commands& commands;
     DocumentCommands documents;
     TransmissionCommands transmission;
+    MainPanes* panes;
     int shownMechanism = -1;
     int productionTargets = 1;
 };

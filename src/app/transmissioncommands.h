@@ -25,6 +25,7 @@ public:
     void CmCalcAllNuclei();
     bool CmCalcPreviousArea();    // false when the user stopped it, so that a scan stops as well
     void CmClearSelectedRate();
+    void ForgetModelRuns();       // evaporation, fission and secondary reactions are calculated anew when needed
 
     // The current nucleus. False when the user stopped it.
     bool CalcNucleusAllMechanisms();
@@ -38,7 +39,7 @@ private:
     enum class Ending { Finished, Stopped, Refused };
     Ending CalcRectangle(int highZ, int highN, int lowZ, int lowN, const char* title);
     bool CheckSecondaryReactionRange(const Celement& upper, const Celement& lower);
-    bool WantsToStop(RunMonitor& monitor);
+    bool WantsToStop();
     void FinishArea(Ending ending, double seconds);
 
     User& user;

@@ -21,6 +21,7 @@ struct PathTable {
 
     std::string wedgeProfileFile = "no attached file!";
     std::string customShapeFile = "no attached file!";
+    bool wedgeProfileChosen = false, customShapeChosen = false;    // by the user, when he was asked last
     std::string helpFile, peakSearchHelpFile;
     std::string pictures[11];
 

@@ -18,6 +18,7 @@ MainPanes::MainPanes(Host host)
     columns->setSpacing(2);
     columns->addWidget(setup);
     columns->addWidget(chart, 1);
+    chart->viewport()->installEventFilter(this);
     PlaceWindows();
 }
 
@@ -60,10 +61,10 @@ void MainPanes::PlaceWindows()
     if (scheme) scheme->Fit();
 }
 
-void MainPanes::resizeEvent(QResizeEvent*)
+bool MainPanes::eventFilter(QObject*, QEvent* event)
 {
-    layout()->activate();
-    PlaceWindows();
+    if (event->type() == QEvent::Resize) PlaceWindows();
+    return false;
 }
 
 void BindWindowCommands(Host host, MainPanes& panes)

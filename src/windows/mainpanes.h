@@ -30,7 +30,7 @@ public:
     TSpeedBallWindow* GetAnimation() { return balls; }
 
 private:
-    void resizeEvent(QResizeEvent*) override;
+    bool eventFilter(QObject*, QEvent*) override;    // the chart has another size
 
     template <class Window> void Place(Window*& window, bool wanted, QRect& room, QSize size);
 

@@ -10,16 +10,20 @@
 #include "beamline/block_drift.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/proj.h"
+#include "experiment/optionsfile.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "transport/registry.h"
-#include "transport/transmission.h"
+#include "windows/cnsdlg.h"
 
 #include "drive.h"
 #include "scripteduser.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -30,7 +34,6 @@ struct Shell : testing::Test {
     {
         for (const char* folder : {"config", "options", "files"}) fs::create_directories(home + folder);
         SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", home);
-        ConnectTransmission();
         CreateDefaultSetup();
         recent.SetSettingsFile(home + "kovapp.ini");
         window = new TMainWindow(frame, user, commands, recent);
@@ -44,6 +47,16 @@ struct Shell : testing::Test {
         return {std::istreambuf_iterator<char>(in), {}};
     }
     void Choose(int command) { commands.Action(command)->trigger(); }
+    // In the dialogs that ask for a nucleus next, one after the other.
+    void TypeNuclei(std::vector<std::pair<const char*, const char*>> nuclei)
+    {
+        NextDialog<TCNSDlg>([this, nuclei](TCNSDlg& dialog) {
+            Type(dialog, TCNSDlg::Element, nuclei[0].second);
+            Type(dialog, TCNSDlg::MassNumber, nuclei[0].first);
+            if (nuclei.size() > 1) TypeNuclei({nuclei.begin() + 1, nuclei.end()});
+            Press(dialog, Dialog::Ok);
+        });
+    }
 
     QTemporaryDir folder;
     const std::string home = folder.path().toStdString() + "/";
@@ -54,25 +67,32 @@ struct Shell : testing::Test {
     TMainWindow* window;
 };
 
-constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, AllNuclei = 18871, MakeResults = 24350;
+constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, OneNucleus = 18869, Area = 18870, AllNuclei = 18871,
+              MakeResults = 24350;
 
 TEST_F(Shell, CalculateStopSaveAndReopen)
 {
     Choose(Tune);
-    Experiment().highest = Celement(16, 28);
-    Experiment().lowest = Celement(15, 25);
-    Choose(CalculateAreaAgain);
-    const size_t count = CalculatedNuclei().nuclei.size();
+    TypeNuclei({{"42", "S"}});
+    Choose(OneNucleus);
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
     const double rate = CalculatedNuclei().rateSum;
-    ASSERT_GT(count, 0u);
-    ASSERT_GT(rate, 0);
+    EXPECT_GT(rate, 0);
 
-    // A second run that the user stops: he is asked, and what was calculated stays.
+    TypeNuclei({{"40", "P"}, {"43", "S"}});    // the corners in any order
+    Choose(Area);
+    const size_t count = CalculatedNuclei().nuclei.size();
+    EXPECT_GT(count, 1u);
+    EXPECT_TRUE(Experiment().highest.IsSameNucleus(Celement(16, 27)));
+    EXPECT_TRUE(Experiment().lowest.IsSameNucleus(Celement(15, 25)));
+
+    // All nuclei, but the user stops: he is asked, and what was calculated stays.
     user.escapeAfter = 3;
     user.answers = {Answer::Yes};
     Choose(AllNuclei);
     EXPECT_EQ(user.heard.back(), "Do you really want to cancel calculations? | Cancel?");
     EXPECT_GE(CalculatedNuclei().nuclei.size(), count);
+    EXPECT_TRUE(Experiment().isModified);
 
     const std::string file = home + "files/run.kpp";
     user.names = {file};
@@ -90,6 +110,58 @@ TEST_F(Shell, CalculateStopSaveAndReopen)
 
     Choose(MakeResults);
     EXPECT_NE(Text(home + "files/run.res").find("KOVA++ calculations"), std::string::npos);
+}
+
+// Esc in the middle of the charge states of a nucleus: its half sum must not pass for a rate.
+TEST_F(Shell, NucleusStoppedHalfWayIsForgottenOrDoneAgain)
+{
+    Options().chargeStatesOn = 1;
+    Choose(Tune);
+    Experiment().highest = Experiment().lowest = Celement(16, 26);
+    Choose(CalculateAreaAgain);
+    const double rate = CalculatedNuclei().rateSum;
+    ASSERT_GT(rate, 0);
+    for (Answer answer : {Answer::Yes, Answer::No}) {
+        commands.Run(ClearRates);
+        user.escapeAfter = 4;
+        user.answers = {answer};
+        Choose(CalculateAreaAgain);
+        EXPECT_LE(user.escapeAfter, 0);
+        EXPECT_DOUBLE_EQ(CalculatedNuclei().rateSum, answer == Answer::Yes ? 0 : rate);
+    }
+}
+
+// Ended by force at any moment, the program finds the old or the new document at the next start, and whole settings.
+TEST_F(Shell, KilledWhileItSavesLosesNothing)
+{
+    const std::string file = home + "files/run.kpp", settings = home + "kovapp.ini";
+    user.names = {file};
+    Choose(SaveAs);
+    auto content = [&] { return Text(file).substr(Text(file).find("[general]")); };    // behind the date
+    const std::string before = content();
+    WriteAppIni();
+    for (int delay_ms : {1, 4, 9, 16, 25}) {
+        const pid_t child = fork();
+        if (child == 0) {
+            alarm(20);
+            for (int i = 0;; ++i) {
+                Paths().commentText = std::string(1 + i % 60, 'x');
+                window->GetDocuments().CmFileSave();
+                recent.AddFile(file);
+                WriteAppIni();
+            }
+        }
+        usleep(1000 * delay_ms);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        EXPECT_TRUE(window->GetDocuments().LoadDocument(file));
+        EXPECT_EQ(recent.GetFiles()[0], file);
+        EXPECT_NE(Text(settings).find("[Version]"), std::string::npos);
+    }
+    Paths().commentText = "***";
+    Choose(Save);
+    EXPECT_TRUE(content() == before);
 }
 
 TEST_F(Shell, FailedOpenOrSaveLeavesAllAsItWas)

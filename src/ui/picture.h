@@ -20,12 +20,17 @@ void DrawText(QPainter& painter, QPointF at, double height, Qt::Alignment alignm
 // The fonts that panes and plots share, 1 to 9. They follow the font size of the program.
 QFont SharedFont(int number);
 
+// What a printed window takes of the page: all to its edges or, within margins, all, the upper half, or a place at the top
+// left.
+enum class PagePart { ToTheEdges = 0, Whole = 1, UpperHalf = 2, Corner = 5 };
+QRectF PlaceOnPage(QSizeF page, PagePart part);
+
 // A window that paints itself alike on the screen, in a file and on paper. A painter unit is 1/96 inch.
 class Picture : public QWidget {
 public:
     using QWidget::QWidget;
     virtual void Paint(QPainter& painter, QRectF area) const = 0;
-    void Print(QPagedPaintDevice& page) const;                 // a QPrinter or a QPdfWriter; fills the page
+    void Print(QPagedPaintDevice& page, PagePart part = PagePart::ToTheEdges) const;    // a QPrinter or a QPdfWriter
     bool Save(const std::string& file, double scale = 2) const;   // .pdf, or an image format by its extension
 
 protected:

@@ -57,7 +57,7 @@ void TShowBitWin::SetZoom(double value)
 void TShowBitWin::CmPrint()
 {
     const Sheet sheet = size.width() > size.height() ? Sheet::Landscape : Sheet::Upright;
-    OnPaper(this, sheet, [this](QPrinter& printer) { page->Print(printer); });
+    OnPaper(this, sheet, [this](QPrinter& printer) { page->Print(printer, PagePart::Whole); });
 }
 
 bool TShowBitWin::eventFilter(QObject* receiver, QEvent* event)

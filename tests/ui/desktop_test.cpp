@@ -104,4 +104,13 @@ TEST(Icons, EveryOneLeavesInk)
     EXPECT_TRUE(Icon("no such icon").isNull());
 }
 
+TEST(Picture, TakesItsPartOfThePage)
+{
+    const QSizeF page(800, 1200);    // margins of 20 and 30, the far ones twice as wide
+    EXPECT_EQ(PlaceOnPage(page, PagePart::ToTheEdges), QRectF(0, 0, 800, 1200));
+    EXPECT_EQ(PlaceOnPage(page, PagePart::Whole), QRectF(20, 30, 740, 1110));
+    EXPECT_EQ(PlaceOnPage(page, PagePart::UpperHalf), QRectF(20, 30, 740, 540));
+    EXPECT_EQ(PlaceOnPage(page, PagePart::Corner), QRectF(20, 30, 160, 240));
+}
+
 }    // namespace

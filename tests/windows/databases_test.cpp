@@ -1,3 +1,4 @@
+#include "windows/cnsdlg.h"
 #include "windows/databasecommands.h"
 #include "windows/dbdlg.h"
 #include "windows/didlg.h"
@@ -92,6 +93,21 @@ TEST_F(Nuclides, StepsThroughChartAndFile)
     const std::string last = edge.Text(D::Key);
     Press(edge, D::Next);
     EXPECT_EQ(edge.Text(D::Key), last);
+}
+
+TEST_F(Nuclides, FindAsksForANucleus)
+{
+    CurrentNucleus().SetBareZN(28, 26);
+    D dialog(host);
+    NextDialog<TCNSDlg>([](TCNSDlg& choice) {
+        EXPECT_EQ(choice.Text(TCNSDlg::MassNumber), "54");
+        Type(choice, TCNSDlg::MassNumber, "132");
+        Type(choice, TCNSDlg::Element, "Sn");
+        Press(choice, TCNSDlg::Ok);
+    });
+    Press(dialog, D::Find);
+    EXPECT_EQ(dialog.Text(D::Key), "50082");
+    EXPECT_NEAR(dialog.Number(D::FirstValue), -76.54, 0.01);    // AME2012
 }
 
 TEST_F(Nuclides, OnlySoundHalfLivesAreSaved)

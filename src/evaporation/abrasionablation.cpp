@@ -148,6 +148,56 @@ std::vector<SampledEnergy> Gather(const std::vector<SampledEnergy>& samples, con
     return result;
 }
 
+// Excited nuclei with which a calculation begins.
+struct Beginning {
+    struct Source {
+        int Z, N;
+        double crossSection_mb;
+        int sample;    // of its energies
+    };
+    std::vector<Source> sources;
+    std::vector<std::vector<SampledEnergy>> samples;
+
+    double GetHighestEnergy() const
+    {
+        double highest = 0;
+        for (const std::vector<SampledEnergy>& sample : samples)
+            for (const SampledEnergy& point : sample) highest = std::max(highest, point.energy_MeV);
+        return highest;
+    }
+
+    void AddPrefragments(const Fireball& geometry, double fraction, int lastZ, int onlyZ, int onlyN);
+    void AddAllPrefragments(const Celement& projectile, int lastZ, bool scaleToReactions, int onlyZ = -1, int onlyN = -1);
+};
+
+void Beginning::AddPrefragments(const Fireball& geometry, double fraction, int lastZ, int onlyZ, int onlyN)
+{
+    const int Zp = geometry.GetProjectileZ(), Ap = geometry.GetProjectileA(), Np = Ap - Zp;
+    for (int a = Ap - 1; a > 0; a--) {
+        const double ring = fraction * geometry.GetRingCrossSection(a);
+        if (ring <= 0 || (onlyZ >= 0 && a != onlyZ + onlyN)) continue;
+        samples.push_back(SampleExcitation(GetPrefragmentExcitation(geometry, a)));
+        const int sample = static_cast<int>(samples.size()) - 1;
+        for (int Z = std::max(a - Np, lastZ); Z <= std::min(a, Zp); Z++) {
+            if (onlyZ >= 0 && Z != onlyZ) continue;
+            const double crossSection = ring * AbrasionHypergeometricFactor(Z, a - Z, Zp, Np);
+            if (crossSection > NegligibleContent_mb) sources.push_back({Z, a - Z, crossSection, sample});
+        }
+    }
+}
+
+// The target nuclei of a mixture share the cross section by their numbers.
+void Beginning::AddAllPrefragments(const Celement& projectile, int lastZ, bool scaleToReactions, int onlyZ, int onlyN)
+{
+    const Compound& target = TargetMaterial();
+    for (int i = 0; i < Compound::MaxIngredients; i++) {
+        if (!target.IsIngredientUsed(i)) continue;
+        Fireball geometry(Fireball::Use::Abrasion);
+        geometry.Set(projectile, target.GetIngredient(i), Projectile().energy_MeVu, scaleToReactions);
+        AddPrefragments(geometry, target.GetComponentFraction(i), lastZ, onlyZ, onlyN);
+    }
+}
+
 }
 
 // One pass over the chart of nuclides, from heavy to light.
@@ -172,19 +222,10 @@ private:
         std::vector<double> nucleons, neutrons;    // sum of content x number emitted so far
     };
 
-    struct Source {
-        int Z, N;
-        double crossSection_mb;
-        int sample;    // of its energies
-    };
-
-    void AddPrefragments(const Fireball& geometry, double fraction, int onlyZ, int onlyN);
-    void AddAllPrefragments(int onlyZ = -1, int onlyN = -1);
     std::unique_ptr<Population>& GetPlace(int Z, int N) { return places[static_cast<std::size_t>(Z) * (maxN + 1) + N]; }
     Population& GetPopulation(int Z, int N);
     void Decay(const SCelement& nucleus, Population& population);
     void Keep(const AbraAbla& result);
-    void Finish();
 
     ManagementAbrationAblation& run;
     const AblationTask& task;
@@ -193,63 +234,27 @@ private:
     int slot[DecayChannel::ParticleCount] = {};
     int slotCount;
     int maxZ = 0, maxN = 0;
-    std::vector<std::vector<SampledEnergy>> samples;
-    std::vector<Source> sources;
     std::optional<EnergyBins> bins;
     std::vector<std::unique_ptr<Population>> places;
     std::vector<std::unique_ptr<Population>> unused;
-
-    struct RegionSums {
-        double content = 0, energy = 0, energy2 = 0, Z = 0, N = 0;
-    };
-    RegionSums regions[3];
-    std::vector<double> fissionSpectrum[3];
     // of the kept nucleus: mb by channel and bin
     std::vector<double> keptFeeding[DecayChannel::Count], keptDecay[DecayChannel::Count],
         keptDaughter[DecayChannel::Count], keptParticle[DecayChannel::Count], keptRemainder;
 };
 
-void Cascade::AddPrefragments(const Fireball& geometry, double fraction, int onlyZ, int onlyN)
-{
-    const int Zp = geometry.GetProjectileZ(), Ap = geometry.GetProjectileA(), Np = Ap - Zp;
-    for (int a = Ap - 1; a > 0; a--) {
-        const double ring = fraction * geometry.GetRingCrossSection(a);
-        if (ring <= 0 || (onlyZ >= 0 && a != onlyZ + onlyN)) continue;
-        samples.push_back(SampleExcitation(GetPrefragmentExcitation(geometry, a)));
-        const int sample = static_cast<int>(samples.size()) - 1;
-        for (int Z = std::max(a - Np, task.lastZ); Z <= std::min(a, Zp); Z++) {
-            if (onlyZ >= 0 && Z != onlyZ) continue;
-            const double crossSection = ring * AbrasionHypergeometricFactor(Z, a - Z, Zp, Np);
-            if (crossSection > NegligibleContent_mb)
-                sources.push_back({Z, a - Z, crossSection, sample});
-        }
-    }
-}
-
-// The target nuclei of a mixture share the cross section by their numbers.
-void Cascade::AddAllPrefragments(int onlyZ, int onlyN)
-{
-    const Compound& target = TargetMaterial();
-    const Celement& projectile = task.mode == AblationMode::Fragmentation ? task.initial : Projectile();
-    for (int i = 0; i < Compound::MaxIngredients; i++) {
-        if (!target.IsIngredientUsed(i)) continue;
-        Fireball geometry(Fireball::Use::Abrasion);
-        geometry.Set(projectile, target.GetIngredient(i), Projectile().energy_MeVu, settings.geomAACorrection != 0);
-        AddPrefragments(geometry, target.GetComponentFraction(i), onlyZ, onlyN);
-    }
-}
-
 // False when there is nothing to begin with.
 bool Cascade::Populate()
 {
+    Beginning begin;
     const auto add = [&](const ExcitedNucleus& nucleus) {
         if (nucleus.Z < std::max(task.lastZ, 0) || nucleus.N < 0 || nucleus.crossSection_mb <= 0) return;
-        samples.push_back(SampleWindow(nucleus));
-        sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, static_cast<int>(samples.size()) - 1});
+        begin.samples.push_back(SampleWindow(nucleus));
+        begin.sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, static_cast<int>(begin.samples.size()) - 1});
     };
     const int Z = task.initial.GetZ(), N = task.initial.GetN();
+    const bool scaled = settings.geomAACorrection != 0;
     if (task.mode == AblationMode::Fragmentation) {
-        AddAllPrefragments();
+        begin.AddAllPrefragments(task.initial, task.lastZ, scaled);
     } else if (task.mode == AblationMode::InitialSet) {
         if (!task.initialSet.empty()) {
             for (const ExcitedNucleus& nucleus : task.initialSet) add(nucleus);
@@ -260,32 +265,28 @@ bool Cascade::Populate()
     } else {
         double crossSection = task.crossSection_mb;
         if (crossSection == AbrasionCrossSection) {
-            AddAllPrefragments(Z, N);
+            Beginning prefragment;
+            prefragment.AddAllPrefragments(Projectile(), task.lastZ, scaled, Z, N);
             crossSection = 0;
-            for (const Source& source : sources) crossSection += source.crossSection_mb;
-            sources.clear();
-            samples.clear();
+            for (const Beginning::Source& source : prefragment.sources) crossSection += source.crossSection_mb;
         }
         add({Z, N, crossSection, task.lower_MeV, task.upper_MeV, task.shape});
     }
-    if (sources.empty()) return false;
+    if (begin.sources.empty()) return false;
 
-    double highest = 0;
-    for (const std::vector<SampledEnergy>& sample : samples)
-        for (const SampledEnergy& point : sample) highest = std::max(highest, point.energy_MeV);
     const bool fast = task.mode == AblationMode::Fragmentation && Options().AA_fast;
-    bins.emplace(fast ? 8 : settings.NPevaporation, highest);
+    bins.emplace(fast ? 8 : settings.NPevaporation, begin.GetHighestEnergy());
 
-    for (std::vector<SampledEnergy>& sample : samples) sample = Gather(sample, *bins);
+    for (std::vector<SampledEnergy>& sample : begin.samples) sample = Gather(sample, *bins);
 
-    for (const Source& source : sources) {
+    for (const Beginning::Source& source : begin.sources) {
         maxZ = std::max(maxZ, source.Z);
         maxN = std::max(maxN, source.N);
     }
     places.resize(static_cast<std::size_t>(maxZ + 1) * (maxN + 1));
-    for (const Source& source : sources) {
+    for (const Beginning::Source& source : begin.sources) {
         Population& population = GetPopulation(source.Z, source.N);
-        for (const SampledEnergy& point : samples[source.sample]) {
+        for (const SampledEnergy& point : begin.samples[source.sample]) {
             const int bin = bins->Find(point.energy_MeV);
             const double content = source.crossSection_mb * point.weight;
             population.content[bin] += content;
@@ -293,7 +294,6 @@ bool Cascade::Populate()
         }
         run.totalInitial += source.crossSection_mb;
     }
-    for (std::vector<double>& spectrum : fissionSpectrum) spectrum.assign(bins->GetCount(), 0);
     return true;
 }
 
@@ -386,14 +386,6 @@ void Cascade::Decay(const SCelement& nucleus, Population& population)
                 leaving += widths.share[DecayChannel::Fission];
                 result.decay[DecayChannel::Fission] += fission;
                 fissionEnergy += fission * E;
-                const int region = E < Options().BoundaryLow ? 0 : E <= Options().BoundaryHigh ? 1 : 2;
-                RegionSums& sums = regions[region];
-                sums.content += fission;
-                sums.energy += fission * E;
-                sums.energy2 += fission * E * E;
-                sums.Z += fission * Z;
-                sums.N += fission * N;
-                fissionSpectrum[region][bin] += fission;
                 if (isKept) keptDecay[DecayChannel::Fission][bin] += fission;
             }
             if (broken > 0) {
@@ -496,29 +488,7 @@ bool Cascade::Go(RunMonitor* monitor)
             unused.push_back(std::move(population));
         }
     }
-    Finish();
     return true;
-}
-
-void Cascade::Finish()
-{
-    for (int r = 0; r < 3; r++) {
-        const RegionSums& sums = regions[r];
-        FissionRegion& region = run.fissionRegions[r];
-        region.crossSection_mb = sums.content;
-        if (sums.content > 0) {
-            region.meanExcitation_MeV = sums.energy / sums.content;
-            const double variance = sums.energy2 / sums.content - region.meanExcitation_MeV * region.meanExcitation_MeV;
-            region.width_MeV = std::sqrt(std::max(variance, 0.0));
-            region.meanZ = sums.Z / sums.content;
-            region.meanN = sums.N / sums.content;
-        }
-        distribution2 curve(0, 1, bins->GetCount() - 1, "Excit", "MeV");
-        for (int bin = 0; bin < bins->GetCount(); bin++)
-            curve.SetPoint(bin, bins->GetCentre(bin), fissionSpectrum[r][bin] / bins->GetWidth(bin));
-        curve.UpdateLimits();
-        run.fissionFunctions.push_back(curve);
-    }
 }
 
 ManagementAbrationAblation::ManagementAbrationAblation(const AblationTask& task, RunMonitor* monitor,
@@ -697,85 +667,164 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
     return result;
 }
 
-std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
-                                          double angularMomentum)
-{
-    std::vector<std::vector<SampledEnergy>> samples;
-    int maxZ = 0, maxN = 0;
-    double highest = 0;
-    for (const ExcitedNucleus& nucleus : nuclei) {
-        maxZ = std::max(maxZ, nucleus.Z);
-        maxN = std::max(maxN, nucleus.N);
-        samples.push_back(SampleWindow(nucleus));
-        for (const SampledEnergy& sample : samples.back()) highest = std::max(highest, sample.energy_MeV);
-    }
-    const EnergyBins bins(settings.NPevaporation, highest);
-    const ParticleSpectrum spectrum(settings);
+namespace {
 
-    // Heavy to light: which nuclei are reached, and with how much energy at most.
-    const auto place = [&](int Z, int N) { return static_cast<std::size_t>(Z) * (maxN + 1) + N; };
-    std::vector<double> reach(place(maxZ, maxN) + 1, -1);
-    for (std::size_t i = 0; i < nuclei.size(); i++)
-        for (const SampledEnergy& sample : samples[i]) {
-            double& energy = reach[place(nuclei[i].Z, nuclei[i].N)];
-            energy = std::max(energy, sample.energy_MeV);
+// What becomes of excited nuclei on average. Worked out from the light nuclei up, as each needs its daughters.
+class DecayChains {
+public:
+    // The nuclei below lastZ don't count: what becomes one ends there.
+    DecayChains(const Beginning& begin, const EvaporationSettings& settings, double angularMomentum = 0, int lastZ = 1)
+        : bins(settings.NPevaporation, begin.GetHighestEnergy()), spectrum(settings)
+    {
+        for (const Beginning::Source& source : begin.sources) {
+            maxZ = std::max(maxZ, source.Z);
+            maxN = std::max(maxN, source.N);
         }
-    std::vector<SCelement> chain;
-    std::vector<int> chainIndex(reach.size(), -1);
-    for (int A = maxZ + maxN; A > 0; A--)
-        for (int Z = std::max(A - maxN, 0); Z <= std::min(A, maxZ); Z++) {
-            const double E = reach[place(Z, A - Z)];
-            if (E < 0) continue;
-            chainIndex[place(Z, A - Z)] = static_cast<int>(chain.size());
-            chain.emplace_back(Celement(Z, A - Z, -1, false), settings, angularMomentum);
-            const SCelement& nucleus = chain.back();
-            for (int k = 0; k < nucleus.GetOpenCount(); k++) {
-                const int i = nucleus.GetOpenChannel(k);
-                const double rest = E - nucleus.separationEnergy[i] - nucleus.coulombBarrier[i];
-                double& energy = reach[place(Z - EmittedParticles[i].Z, A - Z - EmittedParticles[i].N)];
-                energy = std::max(energy, rest);
+        // Heavy to light: which nuclei are reached, and with how much energy at most.
+        std::vector<double> reach(GetPlace(maxZ, maxN) + 1, -1);
+        for (const Beginning::Source& source : begin.sources)
+            for (const SampledEnergy& sample : begin.samples[source.sample]) {
+                double& energy = reach[GetPlace(source.Z, source.N)];
+                energy = std::max(energy, sample.energy_MeV);
             }
-        }
+        index.assign(reach.size(), -1);
+        for (int A = maxZ + maxN; A > 0; A--)
+            for (int Z = std::max(A - maxN, lastZ); Z <= std::min(A, maxZ); Z++) {
+                const double E = reach[GetPlace(Z, A - Z)];
+                if (E < 0) continue;
+                index[GetPlace(Z, A - Z)] = static_cast<int>(chain.size());
+                chain.emplace_back(Celement(Z, A - Z, -1, false), settings, angularMomentum);
+                fates.emplace_back(bins.Find(E) + 1);
+                const SCelement& nucleus = chain.back();
+                for (int k = 0; k < nucleus.GetOpenCount(); k++) {
+                    const int i = nucleus.GetOpenChannel(k);
+                    const double rest = E - nucleus.separationEnergy[i] - nucleus.coulombBarrier[i];
+                    double& energy = reach[GetPlace(Z - EmittedParticles[i].Z, A - Z - EmittedParticles[i].N)];
+                    energy = std::max(energy, rest);
+                }
+            }
+    }
 
-    // Light to heavy: what is emitted now, and later by the daughter.
-    std::vector<std::vector<MeanEmission>> emission(chain.size());
+    bool Calculate(RunMonitor* monitor = nullptr);    // false when stopped
+
+    MeanEmission Get(int Z, int N, double energy_MeV) const { return fates[index[GetPlace(Z, N)]][bins.Find(energy_MeV)]; }
+
+private:
+    std::size_t GetPlace(int Z, int N) const { return static_cast<std::size_t>(Z) * (maxN + 1) + N; }
+
+    EnergyBins bins;
+    ParticleSpectrum spectrum;
+    int maxZ = 0, maxN = 0;
+    std::vector<SCelement> chain;
+    std::vector<int> index;                          // place -> chain, -1
+    std::vector<std::vector<MeanEmission>> fates;    // by energy bin
+};
+
+bool DecayChains::Calculate(RunMonitor* monitor)
+{
     for (std::size_t c = chain.size(); c-- > 0;) {
         const SCelement& nucleus = chain[c];
         const int Z = nucleus.GetZ(), N = nucleus.GetN();
-        emission[c].resize(bins.Find(reach[place(Z, N)]) + 1);
-        for (std::size_t bin = 0; bin < emission[c].size(); bin++) {
+        if (monitor && c % 64 == 0) {
+            monitor->Report(100.0 * (chain.size() - c) / chain.size(), "A = " + std::to_string(Z + N));
+            if (monitor->StopRequested()) return false;
+        }
+        for (std::size_t bin = 0; bin < fates[c].size(); bin++) {
             const double E = bins.GetCentre(static_cast<int>(bin));
             if (E - nucleus.GetRotationEnergy() < nucleus.GetEnergyThreshold(true)) continue;
             const SCelement::Widths widths = nucleus.EmissionWidths(E);
-            MeanEmission& mean = emission[c][bin];
+            MeanEmission& mean = fates[c][bin];
+            mean.fission = widths.share[DecayChannel::Fission];
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
                 const int i = nucleus.GetOpenChannel(k);
                 if (widths.share[i] <= 0) continue;
                 const EmittedParticle& particle = EmittedParticles[i];
                 mean.nucleons += widths.share[i] * (particle.Z + particle.N);
                 mean.neutrons += widths.share[i] * particle.N;
-                const int daughter = chainIndex[place(Z - particle.Z, N - particle.N)];
+                const int daughter = index[GetPlace(Z - particle.Z, N - particle.N)];
                 if (daughter < 0) continue;
                 for (int s = 0; s < spectrum.count; s++) {
                     const double y = std::min(spectrum.classes[s] * widths.temperature[i], widths.available[i]);
-                    const std::vector<MeanEmission>& later = emission[daughter];
-                    const double E = widths.available[i] - y + nucleus.GetRotationEnergy();
-                    const std::size_t rest = std::min<std::size_t>(bins.Find(E), later.size() - 1);
-                    mean.nucleons += widths.share[i] / spectrum.count * later[rest].nucleons;
-                    mean.neutrons += widths.share[i] / spectrum.count * later[rest].neutrons;
+                    const std::vector<MeanEmission>& later = fates[daughter];
+                    const double rest_MeV = widths.available[i] - y + nucleus.GetRotationEnergy();
+                    const MeanEmission& rest = later[std::min<std::size_t>(bins.Find(rest_MeV), later.size() - 1)];
+                    const double share = widths.share[i] / spectrum.count;
+                    mean.nucleons += share * rest.nucleons;
+                    mean.neutrons += share * rest.neutrons;
+                    mean.fission += share * rest.fission;
                 }
             }
         }
     }
+    return true;
+}
 
+}
+
+std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
+                                          double angularMomentum)
+{
+    Beginning begin;
+    for (const ExcitedNucleus& nucleus : nuclei) {
+        begin.sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, static_cast<int>(begin.samples.size())});
+        begin.samples.push_back(SampleWindow(nucleus));
+    }
+    DecayChains chains(begin, settings, angularMomentum);
+    chains.Calculate();
     std::vector<MeanEmission> result(nuclei.size());
     for (std::size_t i = 0; i < nuclei.size(); i++)
-        for (const SampledEnergy& sample : samples[i]) {
-            const MeanEmission& mean = emission[chainIndex[place(nuclei[i].Z, nuclei[i].N)]][bins.Find(sample.energy_MeV)];
+        for (const SampledEnergy& sample : begin.samples[i]) {
+            const MeanEmission mean = chains.Get(nuclei[i].Z, nuclei[i].N, sample.energy_MeV);
             result[i].nucleons += sample.weight * mean.nucleons;
             result[i].neutrons += sample.weight * mean.neutrons;
+            result[i].fission += sample.weight * mean.fission;
         }
     return result;
+}
+
+bool CalcPrefragmentFission(const Celement& projectile, int lastZ, const EvaporationSettings& settings,
+                            std::array<FissionRegion, 3>& regions, RunMonitor* monitor)
+{
+    Beginning begin;
+    begin.AddAllPrefragments(projectile, lastZ, settings.geomAACorrection != 0);
+    if (begin.sources.empty()) return true;
+    DecayChains chains(begin, settings, 0, lastZ);
+    if (!chains.Calculate(monitor)) return false;
+
+    const EnergyBins bins(settings.NPevaporation, begin.GetHighestEnergy());
+    struct Sums {
+        double content = 0, energy = 0, energy2 = 0, Z = 0, N = 0;
+        std::vector<double> spectrum;
+    } sums[3];
+    for (Sums& region : sums) region.spectrum.assign(bins.GetCount(), 0);
+    for (const Beginning::Source& source : begin.sources)
+        for (const SampledEnergy& sample : begin.samples[source.sample]) {
+            const double E = sample.energy_MeV;
+            const double fission = source.crossSection_mb * sample.weight * chains.Get(source.Z, source.N, E).fission;
+            Sums& region = sums[E < Options().BoundaryLow ? 0 : E <= Options().BoundaryHigh ? 1 : 2];
+            region.content += fission;
+            region.energy += fission * E;
+            region.energy2 += fission * E * E;
+            region.Z += fission * source.Z;
+            region.N += fission * source.N;
+            region.spectrum[bins.Find(E)] += fission;
+        }
+
+    for (int i = 0; i < 3; i++) {
+        const Sums& sum = sums[i];
+        FissionRegion& region = regions[i];
+        region.crossSection_mb = sum.content;
+        region.function = distribution2(0, 1, bins.GetCount() - 1, "Excit", "MeV");
+        for (int bin = 0; bin < bins.GetCount(); bin++)
+            region.function.SetPoint(bin, bins.GetCentre(bin), sum.spectrum[bin] / bins.GetWidth(bin));
+        region.function.UpdateLimits();
+        if (sum.content <= 0) continue;
+        region.meanExcitation_MeV = sum.energy / sum.content;
+        region.width_MeV = std::sqrt(std::max(sum.energy2 / sum.content - region.meanExcitation_MeV * region.meanExcitation_MeV, 0.0));
+        region.meanZ = sum.Z / sum.content;
+        region.meanN = sum.N / sum.content;
+    }
+    return true;
 }
 
 void AASettingsSnapshot::Store()

@@ -83,13 +83,6 @@ struct KeptDistributions {
     double fissionBarrier_MeV = 0;       // at L = 0
 };
 
-// Fissions of a run in one region of excitation energies.
-struct FissionRegion {
-    double crossSection_mb = 0;
-    double meanExcitation_MeV = 0, width_MeV = 0;
-    double meanZ = 0, meanN = 0;
-};
-
 // The run happens in the constructor. Stopped by Esc it holds no results.
 class ManagementAbrationAblation {
 public:
@@ -119,10 +112,6 @@ public:
 
     const KeptDistributions* GetKept() const { return kept ? &*kept : nullptr; }
 
-    // Fissions below, between and above the two boundaries of the abrasion-fission options.
-    const std::array<FissionRegion, 3>& GetFissionRegions() const { return fissionRegions; }
-    const distribution2& GetFissionFunction(int region) const { return fissionFunctions[region]; }    // mb/MeV
-
 private:
     friend class Cascade;
     ManagementAbrationAblation() = default;
@@ -138,20 +127,30 @@ private:
     double totalResidue = 0, totalInitial = 0;
     Celement initialNucleus;
     std::optional<KeptDistributions> kept;
-    std::array<FissionRegion, 3> fissionRegions;
-    std::vector<distribution2> fissionFunctions;
 };
 
 // Reads a ".csev" file: Z, N, cross section (mb), its error, window shape "R0" to "R3" and bounds (MeV) in each line,
 // comments after "!". The problem text says what was wrong with it; "" for nothing.
 std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string& problem);
 
-// Mean numbers of nucleons and neutrons that these nuclei emit until they are cold.
+// Mean numbers of nucleons and neutrons that these nuclei emit until they are cold or fission, and the chance of that.
 struct MeanEmission {
-    double nucleons = 0, neutrons = 0;
+    double nucleons = 0, neutrons = 0, fission = 0;
 };
 std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
                                           double angularMomentum = 0);
+
+// Prefragments that fission, at once or after they have emitted something: those with an excitation energy below, between
+// and above the two boundaries of the abrasion-fission options.
+struct FissionRegion {
+    double crossSection_mb = 0;
+    double meanExcitation_MeV = 0, width_MeV = 0;    // when the collision is over
+    double meanZ = 0, meanN = 0;
+    distribution2 function{0, 1, 2, "Excit", "MeV"};    // by excitation energy, mb/MeV
+};
+// The projectile on the target of the experiment, down to the element lastZ. False when stopped.
+bool CalcPrefragmentFission(const Celement& projectile, int lastZ, const EvaporationSettings& settings,
+                            std::array<FissionRegion, 3>& regions, RunMonitor* monitor = nullptr);
 
 // All that the result of a run depends on: beam, target and settings.
 class AASettingsSnapshot {

@@ -127,21 +127,18 @@ bool RunAbrasionFission(AF_FissileRegion& regions, RunMonitor* monitor)
     settings.takeAccountUnstable = 1;
     settings.NPevaporation = 16;
 
-    AblationTask task;
-    task.mode = AblationMode::Fragmentation;
-    task.initial = projectile;
-    task.lastZ = std::max(static_cast<int>(Options().Zb_coef * projectile.GetZ()), 1);
-    const ManagementAbrationAblation run(task, monitor, settings);
-    if (run.WasStopped()) return false;
+    const int lastZ = std::max(static_cast<int>(Options().Zb_coef * projectile.GetZ()), 1);
+    std::array<FissionRegion, 3> results;
+    if (!CalcPrefragmentFission(projectile, lastZ, settings, results, monitor)) return false;
 
     for (int i = 0; i < 3; i++) {
-        const FissionRegion& region = run.GetFissionRegions()[i];
+        const FissionRegion& region = results[i];
         AF_FissileNucleus& hint = regions.hints[i].emplace(i, projectile);
         if (region.crossSection_mb > 0)
             hint.SetParameters(Celement(static_cast<int>(std::lround(region.meanZ)), static_cast<int>(std::lround(region.meanN))),
                                region.crossSection_mb, region.meanExcitation_MeV, region.width_MeV);
         else hint.crossSection_mb = 0;
-        if (!run.GetResults().empty()) regions.functions[i] = run.GetFissionFunction(i);
+        regions.functions[i] = region.function;
     }
     AF_FissileNucleus& hint = regions.hints[AF_FissileRegion::Electromagnetic].emplace(3, projectile);
     hint.SetParameters(projectile, field.Integral(), std::max(field.GetMean(), 0.0), field.GetSigma());

@@ -103,7 +103,7 @@ void Fireball::Set(const Celement& projectile, const Celement& target, double en
     remaining.back() = projectileA;
     surfaceExcess.back() = 0;
 
-    if (!distribution::DebugDumpIsOpen()) return;
+    if (!Options().dumpDistributions) return;
     std::vector<double> chordProjectile, chordTarget;
     for (double mass : remaining) {
         const Cut cut = GetCut(mass);
@@ -114,6 +114,7 @@ void Fireball::Set(const Celement& projectile, const Celement& target, double en
     DumpCurve("fireball - S", step_fm, surfaceExcess);
     DumpCurve("fireball - ChP", step_fm, chordProjectile);
     DumpCurve("fireball - ChT", step_fm, chordTarget);
+    Options().dumpDistributions = 0;    // the trace covers one collision
 }
 
 double Fireball::GetImpactParameter(double remainingA) const

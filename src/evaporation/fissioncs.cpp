@@ -152,7 +152,9 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
 
     const double E = EnergyAboveBarrier(fissile);
     const double T = std::max(std::sqrt(std::max(E, 1.0) / SplitLevelDensity(fissile.GetA())), 0.5);
-    const double width = std::sqrt(T / 3.6);
+    // Of a given mass the charge varies by 0.45 units in cold fission (Lang et al., Nucl. Phys. A345 (1980) 34); of a given
+    // neutron number it varies more, as the mass goes with it.
+    const double width = std::max(std::sqrt(T / 3.6), 0.45) * fissile.GetA() / N;
     // Pairs survive cold fission; thermal fission of 235U shows about 24 percent more fragments of even charge.
     const double pairing = oddEven ? 0.35 * std::exp(-E / 3) : 0;
     const double pairingZ = fissile.IsEvenZ() ? pairing : 0, pairingN = fissile.IsEvenN() ? pairing / 4 : 0;
@@ -300,7 +302,13 @@ FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) c
         const double kinetic = CoulombBarrierFromRadii(fragment, result.partner) + compactness_MeV * shells;
         total = std::max(total, before - after1 - after2 + fissile.excitation_MeV - kinetic);
     }
-    ShareExcitationBetweenFragments(fragment, result.partner, total, result.fragment_MeV, result.partner_MeV);
+    // Heat spreads evenly; deformation goes to the softer fragment, as one with closed shells stays round.
+    const double heat = std::clamp(fissile.excitation_MeV - FissionBarrierOf(fissile), 0.0, total);
+    ShareExcitationBetweenFragments(fragment, result.partner, heat, result.fragment_MeV, result.partner_MeV);
+    const double softness1 = LevelDensityParameter(fragment, 0, NuclearShape::GroundState);
+    const double softness2 = LevelDensityParameter(result.partner, 0, NuclearShape::GroundState);
+    result.fragment_MeV += (total - heat) * softness1 / (softness1 + softness2);
+    result.partner_MeV = total - result.fragment_MeV;
     return result;
 }
 
@@ -322,7 +330,13 @@ double TotalFragmentExcitation(const FissileNucleus& nucleus, const Celement& fr
 void ShareExcitationBetweenFragments(const Celement& fragment1, const Celement& fragment2, double total_MeV,
                                      double& excitation1_MeV, double& excitation2_MeV)
 {
-    const double a1 = LevelDensityParameter(fragment1), a2 = LevelDensityParameter(fragment2);
-    excitation1_MeV = total_MeV * a1 / (a1 + a2);
+    // Near a closed shell a fragment has fewer states, so it takes less: neutrons come from its partner.
+    const LevelModel levels1(fragment1.GetZ(), fragment1.GetN(), NuclearShape::GroundState, Settings().evaporation);
+    const LevelModel levels2(fragment2.GetZ(), fragment2.GetN(), NuclearShape::GroundState, Settings().evaporation);
+    excitation1_MeV = total_MeV / 2;
+    for (int i = 0; i < 20; i++) {
+        const double a1 = levels1.GetParameter(excitation1_MeV), a2 = levels2.GetParameter(total_MeV - excitation1_MeV);
+        excitation1_MeV = total_MeV * a1 / (a1 + a2);
+    }
     excitation2_MeV = total_MeV - excitation1_MeV;
 }

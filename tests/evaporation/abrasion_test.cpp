@@ -46,6 +46,38 @@ TEST(Abrasion, SplitsOfAMassAddUpToOne)
     EXPECT_NEAR(AbrasionHypergeometricFactor(16, 28, 20, 28), 20. * 19 * 18 * 17 / (48. * 47 * 46 * 45), 1e-9);
 }
 
+// Worked out independently from the formulas of the papers: a light and a deep cut, and a heavy target.
+TEST(Abrasion, CutsAndTheirExcitation)
+{
+    struct Case {
+        const char* what;
+        Celement projectile, target;
+        int remaining;
+        double b_fm, surface_fm2, distortion, chordProjectile_fm, chordTarget_fm;
+        double excitation_MeV[4];
+    };
+    const Case cases[] = {
+        {"48Ca + 9Be, a nucleon", {20, 28}, {4, 5}, 47, 5.49, 2.8, 1.03, 5.17, 3.11, {36.4, 13.3, 13.3, 13}},
+        {"48Ca + 9Be, six nucleons", {20, 28}, {4, 5}, 42, 4.03, 18.2, 1.23, 7.45, 4.43, {69.6, 80.0, 79.8, 78}},
+        {"238U + 208Pb, 38 nucleons", {92, 146}, {82, 126}, 200, 9.92, 51.1, 1.30, 13.35, 10.24, {150, 507, 505, 494}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        Fireball geometry;
+        geometry.Set(c.projectile, c.target, 500, false);
+        const Fireball::Cut cut = geometry.GetCut(c.remaining);
+        EXPECT_NEAR(geometry.GetImpactParameter(c.remaining), c.b_fm, 0.01);
+        EXPECT_NEAR(cut.surfaceExcess_fm2, c.surface_fm2, 0.1);
+        EXPECT_NEAR(cut.distortion, c.distortion, 0.01);
+        EXPECT_NEAR(cut.chordProjectile_fm, c.chordProjectile_fm, 0.01);
+        EXPECT_NEAR(cut.chordTarget_fm, c.chordTarget_fm, 0.01);
+        EXPECT_NEAR(ExcitationEnergyGeometrical(geometry, c.remaining).mean_MeV, c.excitation_MeV[0], 0.6);
+        EXPECT_NEAR(ExcitationEnergyGaimard(geometry, c.remaining).mean_MeV, c.excitation_MeV[1], 0.6);
+        EXPECT_NEAR(ExcitationEnergyParametrised(geometry, c.remaining).mean_MeV, c.excitation_MeV[2], 0.6);
+        EXPECT_NEAR(ExcitationEnergyExponential(geometry, c.remaining).mean_MeV, c.excitation_MeV[3], 0.6);
+    }
+}
+
 // Whatever the model, its density is one with the mean and the width it states.
 TEST(Abrasion, ExcitationDensities)
 {

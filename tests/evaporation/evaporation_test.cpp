@@ -17,6 +17,7 @@ ManagementAbrationAblation Evaporate(int Z, int N, double energy_MeV, const Evap
     task.initial = Celement(Z, N);
     task.lower_MeV = energy_MeV - 0.25;
     task.upper_MeV = energy_MeV + 0.25;
+    task.shape = WindowShape::Rectangle;
     return ManagementAbrationAblation(task, nullptr, settings);
 }
 
@@ -38,6 +39,22 @@ TEST_F(BeamOnTarget, LevelDensityAtTheNeutronResonances)
     const double density = LevelDensity(Celement(92, 147), 4.81);
     EXPECT_GT(density, 2.5e6 / 5);
     EXPECT_LT(density, 2.5e6 * 5);
+}
+
+// Worked out independently from the published formulas, for every model of the state density.
+TEST_F(BeamOnTarget, LevelDensityOfEveryModel)
+{
+    struct Case { int Z, N; double energy_MeV, density[3], temperature_MeV[3]; };
+    const Case cases[] = {{92, 146, 6, {4.18e7, 1.61e6, 1.61e6}, {0.534, 0.446, 0.446}},
+                          {82, 126, 50, {1.44e23, 4.58e22, 1.35e20}, {1.643, 1.611, 1.446}}};
+    Settings().evaporation.modeManual = 1;
+    for (const Case& c : cases)
+        for (int model = 0; model < 3; model++) {
+            Settings().evaporation.stateDensityMode = model;
+            const Celement nucleus(c.Z, c.N);
+            EXPECT_NEAR(LevelDensity(nucleus, c.energy_MeV) / c.density[model], 1, 0.005) << nucleus.GetName() << model;
+            EXPECT_NEAR(NuclearTemperature(nucleus, c.energy_MeV), c.temperature_MeV[model], 0.001) << nucleus.GetName() << model;
+        }
 }
 
 TEST_F(BeamOnTarget, TemperatureGrowsAndDensityIsContinuous)
@@ -98,6 +115,27 @@ TEST_F(BeamOnTarget, NumberOfNeutronsFollowsFromTheEnergy)
         SCOPED_TRACE(c.what);
         const ManagementAbrationAblation run = Evaporate(c.Z, c.N, c.energy_MeV);
         EXPECT_GT(run.GetCrossSection(c.Z + c.N - c.likeliest, c.Z), c.share);
+    }
+}
+
+// How one excited nucleus ends, by an independent calculation of the same competition; gamma rays end it near a threshold.
+TEST_F(BeamOnTarget, SharesOfTheEnds)
+{
+    Settings().evaporation.channel[DecayChannel::Gamma] = 1;
+    struct Case { const char* what; int Z, N; double energy_MeV, barrierFactor; int neutrons; double share, nextShare, fission; };
+    const Case cases[] = {{"208Pb, 30 MeV", 82, 126, 30, 1, 3, 0.97, 0.02, 0},
+                          {"208Pb, 60 MeV", 82, 126, 60, 1, 6, 0.74, 0.23, 0},
+                          {"164Er, 60 MeV", 68, 96, 60, 1, 5, 0.62, 0.23, 0},
+                          {"238U, 10 MeV", 92, 146, 10, 1, 1, 0.71, 0.02, 0.27},
+                          {"238U, 12 MeV", 92, 146, 12, 1, 1, 0.42, 0.01, 0.53},
+                          {"238U, 12 MeV, higher barrier", 92, 146, 12, 1.1, 1, 0.71, 0.01, 0.16}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        Options().FissionBarrierFactor = c.barrierFactor;
+        const ManagementAbrationAblation run = Evaporate(c.Z, c.N, c.energy_MeV);
+        EXPECT_NEAR(run.GetCrossSection(c.Z + c.N - c.neutrons, c.Z), c.share, 0.015);
+        EXPECT_NEAR(run.GetCrossSection(c.Z + c.N - c.neutrons + 1, c.Z), c.nextShare, 0.015);
+        EXPECT_NEAR(run.GetTotalFission(), c.fission, 0.015);
     }
 }
 

@@ -88,6 +88,55 @@ TEST_F(BeamOnTarget, WellKnownFissions)
     }
 }
 
+// Single isotopes of the fission of 235U by thermal neutrons, in percent of all fissions: England and Rider, LA-UR-94-3106
+// (1994). They tell whether the rare neutron-rich ones come out, for which people build fission beams.
+TEST_F(BeamOnTarget, IsotopesOfThermalFission)
+{
+    struct Case { const char* what; int Z, A; double percent, factor; };
+    const Case cases[] = {{"90Kr", 36, 90, 4.4, 3}, {"94Sr", 38, 94, 4.5, 3}, {"100Zr", 40, 100, 5.0, 3},
+                          {"130Sn", 50, 130, 1.1, 3}, {"132Sn", 50, 132, 0.6, 10}, {"134Te", 52, 134, 6.2, 3},
+                          {"138Xe", 54, 138, 4.8, 3}, {"140Xe", 54, 140, 3.5, 4}, {"144Ba", 56, 144, 4.0, 4}};
+    FissionCS yields = MakeYields(92, 236, 6.54, 100);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        EXPECT_GT(yields.GetYield(c.Z, c.A - c.Z), c.percent / c.factor);
+        EXPECT_LT(yields.GetYield(c.Z, c.A - c.Z), c.percent * c.factor);
+    }
+}
+
+// The field of lead excites 238U as gamma rays do. Chains of photofission, in percent: Jacobs et al., PRC 19 (1979) 422.
+TEST_F(BeamOnTarget, UraniumOnLeadFissionsAsWithGammaRays)
+{
+    SetBeam(92, 146, 750);
+    SetTarget(82, 208);
+    CachedFission model;
+    ASSERT_TRUE(BuildCoulombFissionCS(model));
+    const std::vector<double>& chains = model.yields->GetMassYields();
+    const struct { int A; double percent; } cases[] = {{91, 4.0}, {95, 5.2}, {99, 6.0}, {133, 6.7}, {140, 5.7}, {143, 4.4}, {147, 2.3}};
+    for (const auto& c : cases) {
+        const double percent = 100 * chains[c.A] / model.yields->GetCrossSection();
+        EXPECT_GT(percent, c.percent / 2.5) << c.A;
+        EXPECT_LT(percent, c.percent * 2.5) << c.A;
+    }
+}
+
+// 78Ni from 238U on beryllium at 750 MeV/u: 0.3 nb, the rarest fragment that was measured (Engelmann et al., Z. Phys. A352
+// (1995) 351). The model must come near in order of magnitude.
+TEST_F(BeamOnTarget, RarestFragmentOfUraniumOnBeryllium)
+{
+    SetBeam(92, 146, 750);
+    SetTarget(4, 9);
+    AF_FissileRegion& regions = AbrasionFissionRegions();
+    ASSERT_TRUE(RunAbrasionFission(regions));
+    double sum_mb = 0;
+    for (int region = 0; region < 3; region++) {
+        regions.TakeResultsFrom(region);
+        sum_mb += FissionCrossSectionAbrasion(78, 28, region);
+    }
+    EXPECT_GT(sum_mb, 0.3e-6 / 50);
+    EXPECT_LT(sum_mb, 0.3e-6 * 50);
+}
+
 TEST_F(BeamOnTarget, HotNucleiSplitInTheMiddle)
 {
     const auto getValley = [](double aboveBarrier_MeV) {
@@ -172,6 +221,13 @@ TEST_F(BeamOnTarget, AbrasionFissionRegions)
     EXPECT_TRUE(regions.nuclei[AF_FissileRegion::Middle].Is(232, 88));
     EXPECT_TRUE(regions.AnyNucleusFlagged());
     ASSERT_TRUE(RunAbrasionFission(regions));
+
+    // What the regions stand for: prefragments after a glancing, a middling and a deep collision, which keep the neutrons
+    // that the excitation will cost them.
+    const double neutronsPerProton = 146. / 92;
+    for (int i = 0; i < 3; i++) {
+        EXPECT_NEAR(double(regions.hints[i]->GetN()) / regions.hints[i]->GetZ(), neutronsPerProton, 0.06) << i;
+    }
 
     // hotter regions have lost more nucleons
     for (int i = 0; i < 2; i++) {

@@ -5,6 +5,7 @@
 #include "windows/isotable.h"
 #include "windows/navigation.h"
 #include "windows/scheme.h"
+#include "windows/showbitwin.h"
 #include "windows/showsetup.h"
 #include "windows/speedball.h"
 
@@ -78,4 +79,5 @@ void BindWindowCommands(Host host, MainPanes& panes)
     commands.On(RedrawScheme, [&] { if (panes.GetScheme()) panes.GetScheme()->Fit(); });
     for (int id : {ToggleAnimation, ToggleOverviewMap, ToggleScheme, PlaceWindows})
         commands.On(id, [&] { panes.PlaceWindows(); });
+    BindPictureCommands(host);
 }

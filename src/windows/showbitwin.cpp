@@ -93,3 +93,16 @@ bool ShowPicture(Host host, const std::string& title, int number)
     (new TShowBitWin(host, title, picture))->show();
     return true;
 }
+
+void BindPictureCommands(Host host)
+{
+    static constexpr struct { int command; const char* title; int number; } pictures[] = {
+        {14235, "KOVA  (GANIL, Caen)", 0},
+        {16449, "M5678 (FLNR, JINR, Dubna)", 1},
+        {16499, "R2600 (ZARL, QNU)", 2},
+        {16231, "RIPS (RIKEN, Wako, Saitama)", 3},
+        {16233, "RIBF (RIKEN, Wako, Saitama)", 14},
+        {16234, "FRS  (GSI, Darmstadt)", 15},
+        {16232, "MARS (Cyclotron Institute, TAMU, College Station)", 16}};
+    for (const auto& one : pictures) host.commands.On(one.command, [=] { ShowPicture(host, one.title, one.number); });
+}

@@ -30,3 +30,5 @@ private:
 
 // Opens the window; false after a message when there is no such picture.
 bool ShowPicture(Host host, const std::string& title, int number);
+
+void BindPictureCommands(Host host);    // "View of spectrometers"

@@ -219,7 +219,7 @@ void SetupFoot::Paint(QPainter& painter, QRectF area) const
     const QColor label(150, 40, 30), value(100, 30, 150);
 
     double y = area.top() + 2;
-    const double column = area.left() + 3 + WidthOf(4, "CS file:  ");
+    const double column = area.left() + 3 + WidthOf(4, "version:  ");
     const double room = right - WidthOf(4, "dp/p total ") - column;
     auto line = [&](const char* what, const std::string& name) {
         painter.setPen(label);

@@ -1,0 +1,62 @@
+#include "app/setupchecks.h"
+
+#include "beamline/block_compound.h"
+#include "evaporation/abrasionfission.h"
+#include "experiment/changes.h"
+#include "experiment/optionsfile.h"
+#include "nucdata/fusioncompound.h"
+#include "nucdata/isotopemap.h"
+#include "nucdata/mass.h"
+#include "platform/options.h"
+#include "platform/paths.h"
+#include "platform/user.h"
+
+void SetupChecks::Run(User& user)
+{
+    HoldAngles(user);
+    FollowBeamAndTarget(user);
+
+    const int mechanism = Options().mechanism;
+    const bool abrasionFission = mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
+    if (abrasionFission && !AbrasionFissionRegions().CheckBeamState(true))
+        user.Show(Box::Note,
+                  "AF exctiation energy regions have been changed due to modifications in the beam-target combination.",
+                  "Check AF settings");
+
+    if (std::exchange(Masses().userFileCreated, false) && !Paths().settingsFileMissing)
+        user.Show(Box::Note, "User's mass excess file has been created on the base of AME2003 database", Paths().massExcessFile);
+}
+
+void SetupChecks::HoldAngles(User& user)
+{
+    const Compound& target = Blocks().Target().material;
+    Compound& stripper = Blocks().Stripper().material;
+    if (!Options().holdAngles || stripper.GetAngle() == target.GetAngle()) return;
+    stripper.SetAngle(target.GetAngle());
+    if (stripper.GetThickness() > 0)
+        user.Show(Box::Note, "Angle of stripper has been changed!", "See menu 'Options->Preferences'");
+}
+
+void SetupChecks::FollowBeamAndTarget(User& user)
+{
+    using namespace Mechanism;
+    const Compound& material = Blocks().Target().material;
+    const Cproj& projectile = Projectile();
+    const int reactions = Options().MechanismMask | 1 << Options().mechanism;
+    const bool wasFusion = std::exchange(fusion, reactions & (1 << FusionResidue | 1 << FusionFission));
+    const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu && target.IsSame(material)
+                      && target.GetEntry3() == material.GetEntry3();
+    if (same && wasFusion == fusion) return;
+    beam = projectile;
+    target = material;
+    FusionCompound().Set(projectile, material);
+    if (fusion && GetIsotopeCode(FusionCompound()) < 1)
+        user.Show(Box::Note, "This compound nucleus doesn't exist!", "\"KOVA++\" -  Attention!");
+}
+
+void SetupChecks::SaveChangedOptions(User& user)
+{
+    if (!ChangedOptions().Any()) return;
+    const std::string problem = WriteOptionsFile();
+    if (problem != std::exchange(problemToldOf, problem) && !problem.empty()) user.SetStatus(problem);
+}

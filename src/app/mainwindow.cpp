@@ -41,6 +41,10 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindRateCommands();
     BindPrograms();
     BindDatabaseCommands(Here());
+
+    auto* saving = new QTimer(this);
+    saving->callOnTimeout([this] { checks.SaveChangedOptions(this->user); });
+    saving->start(3000);
 }
 
 // ---------------------------------------------------------------- refreshes
@@ -49,6 +53,7 @@ void TMainWindow::RefreshSetup()
 {
     const OptionRecord& options = Options();
     frame.chargeStateBox->setChecked(options.chargeStatesOn);
+    checks.Run(user);
     Optics().recalculations = 0;
     Creglage& fragment = SettingFragment();
     fragment.CheckChargeCount();

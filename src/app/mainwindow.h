@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/documentcommands.h"
+#include "app/setupchecks.h"
 #include "app/transmissioncommands.h"
 #include "ui/commands.h"
 
@@ -54,6 +55,7 @@ private:
     DocumentCommands documents;
     TransmissionCommands transmission;
     MainPanes* panes;
+    SetupChecks checks;
     int shownMechanism = -1;
     int productionTargets = 1;
 };

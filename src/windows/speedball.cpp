@@ -96,6 +96,7 @@ void TSpeedBallWindow::resizeEvent(QResizeEvent*)
     zoom = std::min(size.width(), size.height()) / ModelSize * 0.65;
     court = QImage(size, QImage::Format_RGB32);
     court.fill(Qt::black);
+    Draw();
 }
 
 void TSpeedBallWindow::timerEvent(QTimerEvent*)

@@ -12,13 +12,16 @@
 #include "dialogs/optics/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/compound.h"
+#include "platform/options.h"
 #include "platform/userdir.h"
 #include "scripteduser.h"
 #include "utilities/commands.h"
+#include "windows/accdlg.h"
 #include "windows/compounddlg.h"
 #include "windows/listshowwindow.h"
 #include "windows/listwin.h"
 #include "windows/ptdlg.h"
+#include "windows/solenoiddlg.h"
 
 #include <QtWidgets>
 #include <clocale>
@@ -56,6 +59,18 @@ int main(int argc, char** argv)
     frame.setCentralWidget(window);
     BindUtilities({&frame, user, commands});
     window->RefreshAll();
+    // The nuclei around the setting fragment, with their rates.
+    commands.Run(19901);
+    for (int Z = 14; Z <= 18; ++Z)
+        for (int N = 23; N <= 28; ++N) {
+            CurrentNucleus().SetBareZN(Z, N);
+            commands.Run(CalculateNucleus);
+        }
+    CurrentNucleus() = SettingFragment();
+    Options().animation = 1;
+    commands.Run(RedrawViews);
+    commands.Run(ToggleAnimation);
+    commands.Run(RecentreChart);
     frame.resize(1500, 900);
     frame.show();
     QCoreApplication::processEvents();
@@ -89,8 +104,16 @@ int main(int argc, char** argv)
         if (block->GetKind() == BlockKind::Dipole) {
             takePicture("Dipole");
             TBrhoDlg({&frame, user, commands}, static_cast<BLOCK_D&>(*block)).exec();
+            takePicture("Acceptances");
+            TAccDlg({&frame, user, commands}, *block).exec();
             break;
         }
+
+    o_solenoid solenoid;
+    takePicture("Solenoid");
+    TSolenoidDlg({&frame, user, commands}, solenoid, Projectile(), true).exec();
+    takePicture("Electrode");
+    TElectrodeDlg({&frame, user, commands}, solenoid.electrode).exec();
 
     // Material dialogs open these.
     Compound material;

@@ -1,0 +1,73 @@
+#include "app/setupchecks.h"
+
+#include "beamline/block_compound.h"
+#include "experiment/changes.h"
+#include "experiment/experimentstate.h"
+#include "nucdata/fusioncompound.h"
+#include "platform/options.h"
+#include "scripteduser.h"
+
+#include <gtest/gtest.h>
+
+struct DefaultSetup {
+    DefaultSetup()
+    {
+        CreateDefaultSetup();
+        Options() = {};
+    }
+};
+
+struct Checks : testing::Test, DefaultSetup {
+    Checks()
+    {
+        Projectile() = Cproj(20, 28, 20, 5, 1, IntensityUnit::pnA);
+        checks.Run(user);
+        user.heard.clear();
+    }
+    ScriptedUser user;
+    SetupChecks checks;
+    Compound& target = Blocks().Target().material;
+    Compound& stripper = Blocks().Stripper().material;
+};
+
+TEST_F(Checks, CompoundNucleusFollowsBeamAndTarget)
+{
+    target.SetIngredientZ(0, 28);
+    checks.Run(user);
+    EXPECT_EQ(FusionCompound().GetZ(), 48);
+    EXPECT_TRUE(user.heard.empty());
+
+    // There is no nucleus with 184 protons. It matters once fusion is asked for, and is told once.
+    Projectile().Set(92, 146);
+    target.SetIngredientZ(0, 92);
+    checks.Run(user);
+    EXPECT_TRUE(user.heard.empty());
+    Options().mechanism = Mechanism::FusionResidue;
+    checks.Run(user);
+    checks.Run(user);
+    EXPECT_EQ(user.heard, std::vector<std::string>{"This compound nucleus doesn't exist! | \"KOVA++\" -  Attention!"});
+}
+
+TEST_F(Checks, StripperTiltsWithTheTargetWhenTheyAreHeldTogether)
+{
+    stripper.SetThickness(1, ThicknessUnit::MgCm2);
+    target.SetAngle(30);
+    checks.Run(user);
+    EXPECT_EQ(stripper.GetAngle(), 0);
+
+    Options().holdAngles = 1;
+    checks.Run(user);
+    EXPECT_EQ(stripper.GetAngle(), 30);
+    EXPECT_EQ(user.heard, std::vector<std::string>{"Angle of stripper has been changed! | See menu 'Options->Preferences'"});
+}
+
+TEST_F(Checks, FissionRegionsStartAgainForAnotherBeam)
+{
+    Options().mechanism = Mechanism::AbrasionFissionLow;
+    Projectile() = Cproj(92, 146, 92, 1000, 1, IntensityUnit::pnA);
+    checks.Run(user);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find("Check AF settings"), std::string::npos);
+    checks.Run(user);
+    EXPECT_EQ(user.heard.size(), 1u);
+}

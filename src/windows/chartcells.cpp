@@ -95,6 +95,19 @@ void ChartCells::AddResults(ChartCell& cell, int Z, int N) const
     for (int i = 0; i < 2; ++i) cell.values[i] = ResultText(*present, columns[i]);
 }
 
+QStringList ChartCell::GetDescriptions() const
+{
+    QStringList lines;
+    const int columns[] = {Options().display1, Options().display2};
+    for (int i = 0; i < 2; ++i)
+        if (!values[i].isEmpty()) {
+            const ResultColumn& column = ResultColumns()[columns[i]];
+            const std::string name = column.owner.empty() ? column.title : column.owner + ": " + column.title;
+            lines << QString::fromStdString(name).simplified() + " = " + values[i];
+        }
+    return lines;
+}
+
 QString ResultText(const Ccalc& entry, int column)
 {
     const CalcBlock& table = ResultColumns();

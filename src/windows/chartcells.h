@@ -4,6 +4,7 @@
 
 #include <QColor>
 #include <QString>
+#include <QStringList>
 #include <array>
 #include <optional>
 #include <unordered_map>
@@ -33,6 +34,7 @@ struct ChartCell {
     int results = 0;                    // calculated entries
     bool fromBestEntry = false;         // the values are not those of the present set-up
     std::array<QString, 2> values;      // as the options choose them
+    QStringList GetDescriptions() const;    // the same with names and units
 };
 
 class ChartCells {

@@ -36,7 +36,12 @@ void TIsoTable::FollowFont()
     fonts[Symbol] = SharedFont(1);
     fonts[Mass] = SharedFont(2);
     fonts[Value] = SharedFont(4);
-    for (auto& texts : prepared) texts.clear();
+    massNumbers.clear();
+    symbols.clear();
+    values.clear();
+    for (int A = 0; A <= RowCount + ColumnCount; ++A) massNumbers.push_back(Prepare(Mass, QString::number(A)));
+    for (int Z = 0; Z <= RowCount; ++Z)
+        symbols.push_back(Prepare(Symbol, QString::fromStdString(Celement(Z, -1).GetSymbol()).trimmed()));
     const QFontMetricsF label(fonts[Symbol]);
     symbolHeight = label.height();
     valueHeight = QFontMetricsF(fonts[Value]).height();
@@ -97,6 +102,7 @@ void TIsoTable::CmCentre()
 void TIsoTable::Refresh()
 {
     cells.Clear();
+    if (values.size() > 20000) values.clear();
     viewport()->update();
 }
 
@@ -142,99 +148,95 @@ void TIsoTable::PaintCells(QPainter& painter, QRect clip, int firstColumn, int f
     const int left = std::max((clip.left() - 1) / cellWidth, 0), top = std::max((clip.top() - 1) / cellHeight, 0);
     const int right = std::min(clip.right() / cellWidth, ColumnCount - firstColumn);
     const int bottom = std::min(clip.bottom() / cellHeight, RowCount - 1 - firstRow);
+    std::vector<PlacedCell> placed;
     for (int row = top; row <= bottom; ++row)
         for (int column = left; column <= right; ++column) {
             const int Z = RowCount - firstRow - row, N = firstColumn + column;
             const ChartCell& cell = cells.Get(Z, N);
-            if (cell.status) PaintCell(painter, column * cellWidth, row * cellHeight, Z, N, cell);
+            if (cell.status) placed.push_back({cell, column * cellWidth, row * cellHeight, Z, N});
         }
+    for (const PlacedCell& cell : placed) PaintBox(painter, cell);
+    // All texts of a font together: changing it costs more than a text.
+    painter.setFont(fonts[Mass]);
+    for (const PlacedCell& cell : placed) PaintLabel(painter, cell, Mass);
+    painter.setFont(fonts[Symbol]);
+    for (const PlacedCell& cell : placed) PaintLabel(painter, cell, Symbol);
+    painter.setFont(fonts[Value]);
+    for (const PlacedCell& cell : placed)
+        if (cell.content.results) PaintResults(painter, cell);
 }
 
-const QStaticText& TIsoTable::Prepared(TextKind kind, const QString& text)
+// A text laid out once, to be painted often.
+QStaticText TIsoTable::Prepare(TextKind kind, const QString& text) const
 {
-    QStaticText& result = prepared[kind][text];
-    if (result.text().isEmpty()) {
-        result.setTextFormat(Qt::PlainText);
-        result.setPerformanceHint(QStaticText::AggressiveCaching);
-        result.setText(text);
-        result.prepare({}, fonts[kind]);
-    }
+    QStaticText result(text);
+    result.setTextFormat(Qt::PlainText);
+    result.setPerformanceHint(QStaticText::AggressiveCaching);
+    result.prepare({}, fonts[kind]);
     return result;
 }
 
-static const std::vector<QString>& Symbols()
+const QStaticText& TIsoTable::GetValueText(const QString& text)
 {
-    static const std::vector<QString> symbols = [] {
-        std::vector<QString> all;
-        for (int Z = 0; Z <= ChartCells::LargestZ; ++Z) {
-            const std::string_view symbol = ElementSymbol(Z);
-            all.push_back(QString::fromLatin1(symbol.data(), symbol.size()).trimmed());
-        }
-        return all;
-    }();
-    return symbols;
+    auto found = values.find(text);
+    if (found == values.end()) found = values.insert(text, Prepare(Value, text));
+    return *found;
 }
 
-void TIsoTable::PaintCell(QPainter& painter, int x, int y, int Z, int N, const ChartCell& cell)
+static const QColor MarkColours[] = {Qt::black, QColor(255, 255, 0), Qt::white, QColor(32, 184, 32)};    // by ChartCell::Mark
+
+void TIsoTable::PaintBox(QPainter& painter, const PlacedCell& place) const
 {
-    const WindowSettings& settings = WindowOptions();
-    static const QColor marks[] = {Qt::black, QColor(255, 255, 0), Qt::white, QColor(32, 184, 32)};
-    const int w = cellWidth, bottom = y + cellHeight;
-    const QColor border(1, 200, 1);
+    const ChartCell& cell = place.content;
+    const int x = place.x, y = place.y, w = cellWidth, bottom = y + cellHeight;
+    painter.fillRect(x, y, w + 1, cellHeight + 1, QColor(1, 200, 1));    // border
+    painter.fillRect(x + 1, y + 1, w - 1, cellHeight - 1, ToColor(WindowOptions().decayBackground[cell.status]));
+    const QColor& mark = MarkColours[cell.mark];
+    if (cell.mark) painter.fillRect(x + 1, y + 1, w - 1, static_cast<int>(symbolHeight) + 3, mark);
+    if (!cell.squares) return;
 
-    painter.fillRect(x, y, w + 1, cellHeight + 1, border);
-    painter.fillRect(x + 1, y + 1, w - 1, cellHeight - 1, ToColor(settings.decayBackground[cell.status]));
-    QColor text = ToColor(settings.decayFont[cell.status]);
-    if (cell.mark) {
-        painter.fillRect(x + 1, y + 1, w - 1, static_cast<int>(symbolHeight) + 3, marks[cell.mark]);
-        text = Qt::black;
+    const auto square = [&](int fromX, int fromY, int side, QColor colour) {
+        painter.fillRect(fromX, fromY, side, side, mark);
+        painter.fillRect(fromX + 1, fromY + 1, side - 2, side - 2, colour);
+    };
+    if (cell.squares & ChartCell::Isomers) square(x + w - 6, bottom - 6, 6, QColor(0, 255, 0));
+    static const QColor flags[] = {QColor(251, 214, 149), QColor(160, 200, 254), QColor(23, 107, 23)};
+    for (int i = 0, flagBottom = bottom - 6; i < 3; ++i)
+        if (cell.squares & (ChartCell::FirstIsomerFlag << i)) square(x + w - 5, flagBottom -= 5, 5, flags[i]);
+    if (cell.squares & ChartCell::Discovered) {
+        painter.fillRect(x + 3, y + 3, 5, 5, Qt::white);
+        painter.fillRect(x + 4, y + 4, 3, 3, QColor(255, 0, 255));
     }
-
-    const QStaticText& mass = Prepared(Mass, QString::number(Z + N));
-    const QStaticText& symbol = Prepared(Symbol, Symbols()[Z]);
-    const double width = mass.size().width() + symbol.size().width();
-    const double left = x + (w - width) / 2;
-    painter.setPen(text);
-    painter.setFont(fonts[Mass]);
-    painter.drawStaticText(QPointF(left, y + 2), mass);
-    painter.setFont(fonts[Symbol]);
-    painter.drawStaticText(QPointF(left + mass.size().width(), y + 3), symbol);
-
-    if (cell.squares) {
-        const auto square = [&](int fromX, int fromY, int side, QColor colour) {
-            painter.fillRect(fromX, fromY, side, side, marks[cell.mark]);
-            painter.fillRect(fromX + 1, fromY + 1, side - 2, side - 2, colour);
-        };
-        if (cell.squares & ChartCell::Isomers) square(x + w - 6, bottom - 6, 6, QColor(0, 255, 0));
-        static const QColor flags[] = {QColor(251, 214, 149), QColor(160, 200, 254), QColor(23, 107, 23)};
-        for (int i = 0, flagBottom = bottom - 6; i < 3; ++i)
-            if (cell.squares & (ChartCell::FirstIsomerFlag << i)) square(x + w - 5, flagBottom -= 5, 5, flags[i]);
-        if (cell.squares & ChartCell::Discovered) {
-            painter.fillRect(x + 3, y + 3, 5, 5, Qt::white);
-            painter.fillRect(x + 4, y + 4, 3, 3, QColor(255, 0, 255));
-        }
-        if (cell.squares & ChartCell::UserCrossSection) square(x + w - 12, bottom - 6, 6, QColor(187, 129, 87));
-        if (cell.squares & ChartCell::OtherUserCrossSection) square(x + w - 18, bottom - 6, 6, QColor(20, 109, 200));
-        if (cell.squares & ChartCell::OtherChargeStates) square(x + 1, bottom - 6, 6, QColor(255, 255, 0));
-        if (cell.squares & ChartCell::OtherMechanism) square(x + 7, bottom - 6, 6, Qt::white);
-    }
-    if (cell.results) PaintResults(painter, x, y, cell);
+    if (cell.squares & ChartCell::UserCrossSection) square(x + w - 12, bottom - 6, 6, QColor(187, 129, 87));
+    if (cell.squares & ChartCell::OtherUserCrossSection) square(x + w - 18, bottom - 6, 6, QColor(20, 109, 200));
+    if (cell.squares & ChartCell::OtherChargeStates) square(x + 1, bottom - 6, 6, QColor(255, 255, 0));
+    if (cell.squares & ChartCell::OtherMechanism) square(x + 7, bottom - 6, 6, Qt::white);
 }
 
-void TIsoTable::PaintResults(QPainter& painter, int x, int y, const ChartCell& cell)
+// The mass number, raised before the symbol, or the symbol.
+void TIsoTable::PaintLabel(QPainter& painter, const PlacedCell& place, TextKind part) const
 {
-    painter.setFont(fonts[Value]);
-    const double top = y + cellHeight - 6 - 2 * valueHeight;
+    const QStaticText &mass = massNumbers[place.Z + place.N], &symbol = symbols[place.Z];
+    const double massWidth = mass.size().width(), left = place.x + (cellWidth - massWidth - symbol.size().width()) / 2;
+    painter.setPen(place.content.mark ? QColor(Qt::black) : ToColor(WindowOptions().decayFont[place.content.status]));
+    if (part == Mass) painter.drawStaticText(QPointF(left, place.y + 2), mass);
+    else painter.drawStaticText(QPointF(left + massWidth, place.y + 3), symbol);
+}
+
+void TIsoTable::PaintResults(QPainter& painter, const PlacedCell& place)
+{
+    const ChartCell& cell = place.content;
+    const double top = place.y + cellHeight - 6 - 2 * valueHeight;
     if (cell.results > 1) {
-        const QStaticText& count = Prepared(Value, QString::number(cell.results));
+        const QStaticText& count = GetValueText(QString::number(cell.results));
         painter.setPen(QColor(137, 31, 3));
-        painter.drawStaticText(QPointF(x + cellWidth - 2 - count.size().width(), top + 4 - valueHeight), count);
+        painter.drawStaticText(QPointF(place.x + cellWidth - 2 - count.size().width(), top + 4 - valueHeight), count);
     }
     painter.setPen(cell.fromBestEntry ? QColor(128, 128, 255) : ToColor(WindowOptions().decayLabel[cell.status]));
     for (int i = 0; i < 2; ++i) {
         if (cell.values[i].isEmpty()) continue;
-        const QStaticText& value = Prepared(Value, cell.values[i]);
-        painter.drawStaticText(QPointF(x + (cellWidth - value.size().width()) / 2, top + i * (valueHeight + 1)), value);
+        const QStaticText& value = GetValueText(cell.values[i]);
+        painter.drawStaticText(QPointF(place.x + (cellWidth - value.size().width()) / 2, top + i * (valueHeight + 1)), value);
     }
 }
 
@@ -244,6 +246,20 @@ void TIsoTable::ShowResults(const Celement& nucleus, int mode)
 {
     auto* window = new TShowCalc({this, host.user, host.commands}, nucleus, static_cast<TShowCalc::Mode>(mode));
     window->show();
+}
+
+// The cells have no room for units.
+bool TIsoTable::viewportEvent(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const Celement nucleus = NucleusAt(help->pos());
+    QString text;
+    if (nucleus.GetZ() >= 1 && nucleus.GetN() <= ColumnCount)
+        for (const QString& line : cells.Get(nucleus.GetZ(), nucleus.GetN()).GetDescriptions()) text += "<br>" + line;
+    if (!text.isEmpty()) text = "<b>" + QString::fromStdString(nucleus.GetName()).trimmed() + "</b>" + text;
+    QToolTip::showText(help->globalPos(), text, viewport(), PlaceOf(nucleus));
+    return true;
 }
 
 void TIsoTable::mouseDoubleClickEvent(QMouseEvent* event)
@@ -262,6 +278,7 @@ void TIsoTable::mousePressEvent(QMouseEvent* event)
     if (FindCalculatedElement(nucleus) < 0) host.commands.Run(CalculateNucleus);
     if (ChartOpenAfterCalc()) ShowResults(nucleus, TShowCalc::AfterCalculation);
     Refresh();
+    host.commands.Run(RefreshMechanism);    // the status bar counts the results
 }
 
 // ---------------------------------------------------------------- picking a nucleus

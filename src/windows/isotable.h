@@ -4,6 +4,7 @@
 #include "windows/chartcells.h"
 
 #include <QAbstractScrollArea>
+#include <QHash>
 #include <QStaticText>
 
 class Creglage;
@@ -40,13 +41,20 @@ private:
     void resizeEvent(QResizeEvent*) override;
     void changeEvent(QEvent*) override;
     void scrollContentsBy(int dx, int dy) override;
+    bool viewportEvent(QEvent*) override;
     void mousePressEvent(QMouseEvent*) override;
     void mouseDoubleClickEvent(QMouseEvent*) override;
 
-    void PaintCell(QPainter& painter, int x, int y, int Z, int N, const ChartCell& cell);
-    void PaintResults(QPainter& painter, int x, int y, const ChartCell& cell);
     enum TextKind { Mass, Symbol, Value, TextKindCount };
-    const QStaticText& Prepared(TextKind kind, const QString& text);
+    struct PlacedCell {
+        const ChartCell& content;
+        int x, y, Z, N;
+    };
+    void PaintBox(QPainter& painter, const PlacedCell& place) const;
+    void PaintLabel(QPainter& painter, const PlacedCell& place, TextKind part) const;
+    void PaintResults(QPainter& painter, const PlacedCell& place);
+    QStaticText Prepare(TextKind kind, const QString& text) const;
+    const QStaticText& GetValueText(const QString& text);
     int Column() const;
     int Row() const;
     void ScrollTo(int column, int row);
@@ -59,7 +67,8 @@ private:
     int pageColumns = 1, pageRows = 1;
     QFont fonts[TextKindCount];
     double symbolHeight = 0, valueHeight = 0;
-    QHash<QString, QStaticText> prepared[TextKindCount];    // laid out once
+    std::vector<QStaticText> massNumbers, symbols;    // by A and Z
+    QHash<QString, QStaticText> values;
     bool picking = false;
 };
 

@@ -70,19 +70,19 @@ void TNavigation::DrawMap()
 {
     places = Places(size(), QFontMetrics(SharedFont(7)).height());
     const bool dark = palette().color(QPalette::Window).lightness() < 128;
-    map = QImage(std::max(places.map.width(), 1), std::max(places.map.height(), 1), QImage::Format_ARGB32_Premultiplied);
+    // A point for each nucleus, then stretched over its place.
+    map = QImage(MapN, MapZ, QImage::Format_ARGB32_Premultiplied);
     map.fill(Qt::transparent);
     const WindowSettings& settings = WindowOptions();
-    for (int j = 0; j < places.map.height(); ++j) {
-        auto* line = reinterpret_cast<QRgb*>(map.scanLine(places.map.height() - 1 - j));
-        for (int i = 0; i < places.map.width(); ++i) {
-            const int code = GetIsotopeCodeZN(static_cast<int>(j / places.scaleZ), static_cast<int>(i / places.scaleN));
+    for (int Z = 0; Z < MapZ; ++Z) {
+        auto* line = reinterpret_cast<QRgb*>(map.scanLine(MapZ - 1 - Z));
+        for (int N = 0; N < MapN; ++N) {
+            const int code = GetIsotopeCodeZN(Z, N);
             if (code < 1 || code >= DecayClassCount) continue;
             const Colour& c = settings.decayBackground[code];
-            QColor colour(c.red, c.green, c.blue);
+            const QColor colour(c.red, c.green, c.blue);
             // Light classes would vanish on the light ground.
-            if (!dark) colour = colour.darker(112);
-            line[i] = colour.rgb();
+            line[N] = (dark ? colour : colour.darker(112)).rgb();
         }
     }
     update();
@@ -105,7 +105,8 @@ void TNavigation::paintEvent(QPaintEvent*)
     painter.setPen(colours.color(QPalette::Dark));
     painter.setBrush(colours.color(QPalette::Window));
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
-    painter.drawImage(places.map.topLeft(), map);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(places.map, map);
 
     painter.setPen(Qt::NoPen);
     painter.setBrush(colours.color(QPalette::Highlight));

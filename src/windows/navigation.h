@@ -12,6 +12,7 @@
 class TNavigation : public QWidget {
 public:
     explicit TNavigation(Host host);
+    void DrawMap();    // after a change of the colours
 
     // Where the parts of the map lie in an area.
     struct Places {
@@ -31,7 +32,6 @@ private:
     void mousePressEvent(QMouseEvent*) override;
     void mouseMoveEvent(QMouseEvent*) override;
     void changeEvent(QEvent*) override;
-    void DrawMap();
     int CommandAt(QPoint place) const;
 
     Host host;

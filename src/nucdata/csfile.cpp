@@ -63,7 +63,8 @@ std::string FindDecimalComma(const std::string& line)
     const std::size_t comma = line.find(',', first);
     if (comma == std::string::npos || !isDigit(comma - 1) || !isDigit(comma + 1)) return {};
     const std::size_t start = line.find_last_of(" \t|", comma) + 1, end = line.find_first_of(" \t|", comma);
-    return line.substr(start, end == std::string::npos ? end : end - start);
+    const std::string word = line.substr(start, end == std::string::npos ? end : end - start);
+    return word.find('.') == std::string::npos ? word : std::string();    // two numbers with a point each
 }
 
 }    // namespace

@@ -47,6 +47,11 @@ inline bool UpdateMinMax(double value, double& minimum, double& maximum)
     return minimum < maximum;
 }
 
+// n!, 1 for n = 0.
+inline long double Factorial(int n) { return std::tgamma(static_cast<long double>(n) + 1); }
+// One over the number of ways to take k out of n; 1 when n < k.
+inline long double InverseBinomial(int n, int k) { return n < k ? 1 : Factorial(k) * Factorial(n - k) / Factorial(n); }
+
 void ZeroDoubles(double* array, int count);
 void FillDoubles(double* array, double value, int size_bytes);
 void CopyDoubles(double* destination, const double* source, int count);

@@ -56,6 +56,8 @@ struct FusionOptions {
     double WS_R0 = 1.12;         // radius parameter, fm
     double WS_a = 0.75;          // diffuseness, fm
     double FusDiffuseness = 2;   // diffuseness in L
+
+    bool operator==(const FusionOptions&) const = default;
 };
 
 struct BreakupOptions {

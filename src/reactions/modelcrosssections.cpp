@@ -5,7 +5,7 @@
 #include "evaporation/abrasionablation.h"
 #include "evaporation/compoundevaporation.h"
 #include "evaporation/fissioncompare.h"
-#include "nucdata/basspotential.h"
+#include "nucdata/compound.h"
 #include "nucdata/csfile.h"
 #include "nucdata/fusioncompound.h"
 #include "nucdata/proj.h"
@@ -58,9 +58,7 @@ const ManagementAbrationAblation* GetRun(CachedAblation& cache, int& lowestZ, Us
     const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch(title) : nullptr;
     AblationTask task = makeTask();
     task.lastZ = lastZ;
-    EvaporationSettings settings = Settings().evaporation;
-    if (Options().AA_fast && task.mode == AblationMode::Fragmentation) settings.NPevaporation = 8;
-    cache.run = std::make_unique<ManagementAbrationAblation>(task, monitor.get(), settings);
+    cache.run = std::make_unique<ManagementAbrationAblation>(task, monitor.get());
     if (cache.run->WasStopped()) {
         cache.run.reset();
         range.escapeRequested = true;
@@ -124,7 +122,15 @@ double AbrasionAblationCrossSection(User* owner, int z, int a)
 double FusionResidueCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
+    static double thickness_mgcm2 = 0;
+    static FusionOptions options;
     if (z < 1 || a < z) return 0;
+    // The energies of the compound nuclei follow the thickness, their number the fusion model.
+    const FusionOptions& present = Options();
+    const double presentThickness = TargetMaterial().GetEntry3();
+    if (thickness_mgcm2 != presentThickness || !(options == present)) FusionEvaporationRun().run.reset();
+    thickness_mgcm2 = presentThickness;
+    options = present;
     double typed;
     const auto* run = GetRun(FusionEvaporationRun(), lowestZ, owner, Celement(z, a - z), "Evaporation after fusion", typed,
                              &MakeFusionEvaporation);

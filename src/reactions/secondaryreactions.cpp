@@ -99,8 +99,8 @@ void Base_SR::Clear()
     entries.clear();
     places.clear();
     parents.clear();
-    depth_mgcm2.clear();
-    for (int i = 0; i < CurveCount; ++i) fragmentCurves[i].clear(), sumCurves[i].clear();
+    fragmentCurves.clear();
+    sumCurves.clear();
     thickness_mgcm2 = 0;
 }
 
@@ -258,15 +258,12 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
     std::size_t asked = 0;    // the fragment among the nuclei
     for (std::size_t i = 1; i < count; ++i)
         if (nuclei[i].IsSameNucleus(fragment)) asked = i;
-    for (int c = 0; c < Base_SR::CurveCount; ++c) {
-        memory.fragmentCurves[c].assign(slices + 1, 0);
-        memory.sumCurves[c].assign(slices + 1, 0);
-    }
-    memory.depth_mgcm2.assign(slices + 1, 0);
+    const distribution empty(0, thickness, slices, "mg/cm2");
+    memory.fragmentCurves.assign(Base_SR::CurveCount, empty);
+    memory.sumCurves.assign(Base_SR::CurveCount, empty);
 
     for (int slice = 1; slice <= slices; ++slice) {
         const double x = slice * h;
-        memory.depth_mgcm2[slice] = x * thickness;
         for (std::size_t i = 0; i < count; ++i) {
             double source = 0;
             if (i > 0) {
@@ -290,8 +287,8 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
             const double values[Base_SR::CurveCount] = {number[i], primary, std::max(number[i] - primary, 0.),
                                                         h * loss[i] * mean[i], direct[i] * x};
             for (int c = 0; c < Base_SR::CurveCount; ++c) {
-                memory.sumCurves[c][slice] += values[c];
-                if (i == asked) memory.fragmentCurves[c][slice] = values[c];
+                memory.sumCurves[c].AddAt(slice, values[c]);
+                if (i == asked) memory.fragmentCurves[c].SetBin(slice, values[c]);
             }
         }
     }

@@ -5,6 +5,7 @@
 
 #include "nucdata/csfile.h"
 #include "nucdata/element.h"
+#include "numerics/distribution.h"
 
 class Compound;
 class User;
@@ -36,11 +37,10 @@ public:
     void Refresh();                                   // clears when beam, target, mechanism or models have changed
     int GetMechanism() const { return mechanism; }    // for which it was made
 
-    // For plots, over the depth in the target: probabilities per beam particle for the fragment asked for, and for all
-    // nuclei together. Primary: made by the beam itself; lost: in each slice; the last: without any losses.
+    // For plots, over the depth in the target (mg/cm2): probabilities per beam particle for the fragment asked for, and for
+    // all nuclei together. Primary: made by the beam itself; lost: in each slice; the last: without any losses.
     enum Curve { TotalOutput, PrimaryOutput, SecondaryOutput, LostFragments, WithoutCorrections, CurveCount };
-    std::vector<double> depth_mgcm2;
-    std::vector<double> fragmentCurves[CurveCount], sumCurves[CurveCount];
+    std::vector<distribution> fragmentCurves, sumCurves;    // by Curve; empty before a calculation
     std::vector<Ccross> parents;    // from which the fragment was made in the end, the beam first
 
 private:

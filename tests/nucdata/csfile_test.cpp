@@ -35,6 +35,7 @@ TEST_F(CSfileTest, LinesOfEveryKind)
               "|16| 24 2 R3\n"
               "12 28 2,5\n"            // a decimal comma would read as value 2 with error 5
               "12,26,3.5,1\n"
+              "14 30 2.5,0.5\n"
               "12 x 3\n"               // damaged
               "-1 5 3\n"
               "\n"
@@ -44,7 +45,7 @@ TEST_F(CSfileTest, LinesOfEveryKind)
     CSfile list;
     list.SetFileName("mixed.cs");
     ASSERT_EQ(list.Read(), 1);
-    EXPECT_EQ(list.CountEntries(), 5);
+    EXPECT_EQ(list.CountEntries(), 6);
     EXPECT_EQ(list.GetComment(), "! measured 2012\r\n");
     EXPECT_EQ(list.GetCrossSection(Celement(16, 28), 0), 1.5e-3);
     EXPECT_EQ(list.GetCrossSection(Celement(16, 28), 8), 7);
@@ -53,8 +54,9 @@ TEST_F(CSfileTest, LinesOfEveryKind)
     EXPECT_EQ(list.GetCrossSection(Celement(16, 24), 0), NoValue);
     EXPECT_EQ(list.GetCrossSection(Celement(12, 26), 0), 3.5);
     EXPECT_EQ(list.GetError(Celement(12, 26), 0), 1);
+    EXPECT_EQ(list.GetError(Celement(14, 30), 0), 0.5);
     EXPECT_NE(list.GetReport().find("mixed.cs, line 5: \"2,5\" is not a number (write 2.5)"), std::string::npos) << list.GetReport();
-    EXPECT_NE(list.GetReport().find("line 7"), std::string::npos) << list.GetReport();
+    EXPECT_NE(list.GetReport().find("line 8"), std::string::npos) << list.GetReport();
 }
 
 TEST_F(CSfileTest, MissingFileSaysSo)

@@ -85,6 +85,11 @@ TEST_F(ModelRuns, FusionResidues)
     EXPECT_LT(fusion, 1700);
     const auto& run = *FusionEvaporationRun().run;
     EXPECT_NEAR((sum + run.GetTotalFission() + run.GetTotalBreakup()) / fusion, 1, 0.05);
+
+    // Slower nuclei at the back of a thicker target evaporate less.
+    const double before = CrossSections().CrossSection(36, 74);
+    SetTarget(20, 5);
+    EXPECT_NE(CrossSections().CrossSection(36, 74), before);
 }
 
 TEST_F(ModelRuns, FusionFission)

@@ -39,13 +39,17 @@ TEST_F(RuthDistrTest, GaussianWithTail)
     angles.ResetSampling(64);
     const int samples = 100000;
     int beyond = 0;
-    const double limit = 2 * angles.rmsAngle;
+    int first = 0;
+    while (angles.total.GetXAt(first) < 2 * angles.rmsAngle) ++first;
+    const double limit = angles.total.GetXAt(first);
     for (int i = 0; i < samples; ++i) {
         double energy;
         const double angle = angles.SampleScatteringAngle(energy);
         ASSERT_TRUE(angle >= 0 && angle <= 90 && energy > 0 && energy <= 4);
         beyond += angle > limit;
     }
-    const double expected = angles.total.IntegralBetween(limit, 90) / angles.total.Integral();
-    EXPECT_NEAR(static_cast<double>(beyond) / samples, expected, 5 * std::sqrt(expected / samples) + 0.02 * expected);
+    double expected = 0;
+    for (int i = first; i < angles.total.GetLastIndex(); ++i) expected += angles.total.IntervalIntegral(i);
+    expected /= angles.total.Integral();
+    EXPECT_NEAR(static_cast<double>(beyond) / samples, expected, 5 * std::sqrt(expected / samples));
 }

@@ -48,18 +48,18 @@ TEST_F(SecondaryReactions, CurvesAddUp)
     const Celement fragment(12, 28);
     ASSERT_GT(SecondaryReactionsInTarget(memory, nullptr, target, SecondaryProcedure::Plots, fragment), 0);
     const auto& curves = memory.fragmentCurves;
-    const std::size_t last = memory.depth_mgcm2.size() - 1;
-    EXPECT_EQ(last, 8u);
-    EXPECT_NEAR(memory.depth_mgcm2[last], 4000, 1e-6);
-    const double total = curves[Base_SR::TotalOutput][last];
-    EXPECT_NEAR(total, curves[Base_SR::PrimaryOutput][last] + curves[Base_SR::SecondaryOutput][last], 1e-9 * total);
+    EXPECT_EQ(curves[0].GetLastIndex(), 8);
+    EXPECT_EQ(curves[0].GetMax(), 4000);
+    const auto atExit = [&](int curve) { return curves[curve].GetLastValue(); };
+    const double total = atExit(Base_SR::TotalOutput);
+    EXPECT_NEAR(total, atExit(Base_SR::PrimaryOutput) + atExit(Base_SR::SecondaryOutput), 1e-9 * total);
 
     // Every fragment was made from something.
     double sum = 0;
     for (const Ccross& parent : memory.parents) sum += parent.value;
     EXPECT_NEAR(sum / total, 1, 1e-6);
     EXPECT_TRUE(memory.parents[0].nucleus.IsSameNucleus(Projectile()));
-    EXPECT_NEAR(memory.parents[0].value / curves[Base_SR::PrimaryOutput][last], 1, 0.01);
+    EXPECT_NEAR(memory.parents[0].value / atExit(Base_SR::PrimaryOutput), 1, 0.01);
 }
 
 // What the beam cannot make itself counts with 1e-99 mb; factor and cross section together give the yield.

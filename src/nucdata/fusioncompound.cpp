@@ -15,8 +15,13 @@ C_fusion_compound& FusionCompound()
 void C_fusion_compound::Set(const Cproj& beam, const Compound& material)
 {
     const CIngradient& main = material.GetIngredient(material.GetMainIngredient());
-    projectile.Assign(beam);
     target.Set(main.GetZ(), main.GetN());
+    Set(beam);
+}
+
+void C_fusion_compound::Set(const Cproj& beam)
+{
+    projectile.Assign(beam);
     Celement::Set(beam.GetZ() + target.GetZ(), beam.GetN() + target.GetN());
     UpdateQValue();
     Compute(beam.energy_MeVu);

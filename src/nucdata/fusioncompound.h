@@ -12,6 +12,7 @@ public:
     C_fusion_compound(const Cproj& projectile, const Compound& target) { Set(projectile, target); }
 
     void Set(const Cproj& projectile, const Compound& target);
+    void Set(const Cproj& projectile);   // on the same target nucleus
     void Compute(double energy_MeVu);    // for another energy of the projectile
     void UpdateQValue();
 

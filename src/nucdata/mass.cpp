@@ -199,7 +199,11 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
         const char* const keyText = SkipSeparators(line.c_str());
         const std::optional<int> key = keyText ? ReadInteger(keyText) : 0;
         if (key && *key < 1) {
-            complete = begin >= text->size();
+            complete = Trim(text->substr(std::min(begin, text->size()))).empty();
+            if (!complete && !keyText && problems != nullptr) {
+                *problems += Format("%s: reading ends at the empty line %d; the lines behind it are left out\n",
+                                    ExtractFileName(path, true).c_str(), lineNumber);
+            }
             break;
         }
         const char* const valueText = SkipSeparators(FindSeparator(keyText));

@@ -66,6 +66,7 @@ double CalcSettingFragmentOptimum();    // behind the stripper; 0: it has no ene
 // 1; -1 without a valid projectile or fragment, -2 when the fragment does not get out of the target; or the code above.
 int TuneForSettingFragment();
 void TuneBlockForFragment(BLOCK_Optic& block);              // from the tuned block before it
+void RetuneTunedBlocks(BLOCK* first);                       // all enabled ones from this block on
 double GetBlockSettingForFragment(BLOCK_Optic& block);      // from the one behind it; its rigidity, 0 without one
 double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_MeVu = -1);    // MeV/u on arrival
 bool TuneAtSlitCentre(BLOCK_Optic& block);                 // false: the slits up to the next magnet leave no opening

@@ -153,6 +153,11 @@ void TuneBlockForFragment(BLOCK_Optic& block)
     RecalculateOptics();
 }
 
+void RetuneTunedBlocks(BLOCK* first)
+{
+    for (BLOCK_Optic* b = FindTunedDownstream(first); b; b = FindTunedDownstream(b->GetNextEnabled())) TuneBlockForFragment(*b);
+}
+
 double GetBlockSettingForFragment(BLOCK_Optic& block)
 {
     if (block.GetKind() == BlockKind::RFsepar) {

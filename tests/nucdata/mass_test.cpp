@@ -26,6 +26,12 @@ TEST_F(MassFile, ReadsNucleiAndTellsDamagedLines)
     EXPECT_NE(problems.find("own.kme, line 4: \"abc 1.0\""), std::string::npos) << problems;
     EXPECT_NE(problems.find("line 5"), std::string::npos) << problems;
 
+    WriteWholeFile(path, "92146 47.31\n\n92145 45\n");
+    problems.clear();
+    table.Read(path, &problems);
+    EXPECT_NE(problems.find("empty line 2"), std::string::npos) << problems;
+    EXPECT_FALSE(table.IsComplete());
+
     EXPECT_FALSE(table.Read(InUserBin("missing.kme")));
     EXPECT_TRUE(table.HasValue(238, 92));
 }

@@ -138,4 +138,6 @@ TEST(FusionCompound, CalciumOnLead)
 
     nobelium.Set(beam, Compound(13, 1));
     EXPECT_EQ(nobelium.GetZ(), 33);
+    nobelium.Set(Cproj(18, 22, 18, 5, 1, IntensityUnit::pnA));
+    EXPECT_EQ(nobelium.GetName(), "67Ga");
 }

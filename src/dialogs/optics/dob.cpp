@@ -272,7 +272,7 @@ void TDOB::CalcFromNextBlock()
 void TDOB::CalculateOtherBlocks()
 {
     for (BLOCK_Optic* b = &block; (b = FindTunedUpstream(b->GetPrevEnabled()));) GetBlockSettingForFragment(*b);
-    for (BLOCK_Optic* b = &block; (b = FindTunedDownstream(b->GetNextEnabled()));) TuneBlockForFragment(*b);
+    RetuneTunedBlocks(block.GetNextEnabled());
     PostRecalculate();
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/aboutdlg.h"
 #include "app/appenddlg.h"
+#include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
 #include "app/newversiondlg.h"
@@ -195,6 +196,11 @@ void TMainWindow::BindRateCommands()
     commands.On(CalculateNucleus, [this] { ChartOpenAfterCalc() &= transmission.CalcNucleusAllMechanisms(); });
     commands.On(ChooseNucleus, [this] {
         if (TCNSDlg(Here(), CurrentNucleus(), "Choose nucleus").exec() == TCNSDlg::PickWanted) PickNucleusOnChart(commands);
+    });
+    commands.On(11853, [this] {
+        auto* list = new TListWin(Here(), "Debug Information (for last calculation)");
+        for (const std::string& line : MakeDebugInformation()) list->AddLine(line);
+        list->showMaximized();
     });
     commands.On(18869, [this] { transmission.CmCalcOneNucleus(); });
     commands.On(18870, [this] { transmission.CmCalcArea(); });

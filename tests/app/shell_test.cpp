@@ -68,7 +68,7 @@ struct Shell : testing::Test {
 };
 
 constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, OneNucleus = 18869, Area = 18870, AllNuclei = 18871,
-              MakeResults = 24350;
+              MakeResults = 24350, AppendBlocks = 28332, SaveConfiguration = 19021, ImportTransport = 30481, Reverse = 30482;
 
 TEST_F(Shell, CalculateStopSaveAndReopen)
 {
@@ -104,6 +104,8 @@ TEST_F(Shell, CalculateStopSaveAndReopen)
     CreateDefaultSetup();
     user.names = {file};
     Choose(Open);
+    frame.show();    // neither loading nor painting make results invalid
+    QCoreApplication::processEvents();
     EXPECT_EQ(CalculatedNuclei().nuclei.size(), saved);
     EXPECT_NEAR(CalculatedNuclei().rateSum / savedRate, 1, 1e-5);
     EXPECT_EQ(recent.GetFiles()[0], file);
@@ -196,6 +198,38 @@ TEST_F(Shell, ClosingAsksToSaveUntilTheAnswerIsClear)
     EXPECT_EQ(user.heard.size(), 2u);
     user.answers = {Answer::No};
     EXPECT_TRUE(window->MayClose());
+}
+
+TEST_F(Shell, OtherSetupsComeInAfterAQuestion)
+{
+    const std::string deck = home + "files/for001.dat", line = home + "config/line.kcn";
+    std::ofstream(deck) << "a test line\n0\n1. 0.1 5. 0.2 6. 0. 0.5 1.2 /BEAM/;\n3. 1.5;\n";
+    window->GetDocuments().editComment = [] { return true; };
+    user.names = {line};
+    Choose(SaveConfiguration);
+
+    const int blocks = CountBlocks();
+    Experiment().isModified = true;
+    user.names = {deck};
+    user.answers = {Answer::Cancel};
+    Choose(ImportTransport);
+    Choose(Reverse);
+    EXPECT_EQ(CountBlocks(), blocks);
+
+    // Blocks of another file join the line, whose comment stays.
+    Paths().commentText = "my line";
+    window->GetDocuments().chooseAppendPlace = [] { return Blocks().Last(); };
+    user.names = {line};
+    Choose(AppendBlocks);
+    EXPECT_EQ(CountBlocks(), 2 * blocks - 2);
+    EXPECT_EQ(Paths().commentText, "my line");
+
+    user.names = {deck};
+    user.answers = {Answer::No};
+    Choose(ImportTransport);
+    EXPECT_EQ(CountBlocks(), 4);    // target, stripper, the magnet of the beam, the drift
+    EXPECT_EQ(frame.windowTitle().toStdString(), " K O V A ++   [Noname]");
+    EXPECT_TRUE(Experiment().isModified);
 }
 
 TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)

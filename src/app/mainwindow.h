@@ -21,6 +21,7 @@ public:
     void LoadFirstFiles();
     bool MayClose() { return documents.MaySetupGo(); }
     DocumentCommands& GetDocuments() { return documents; }
+    MainPanes& GetPanes() { return *panes; }
 
     // After any change of the set-up: stored rates are wrong, optics and charge states follow anew.
     void RefreshSetup();

@@ -53,5 +53,7 @@ const char* BlockIcon(const BLOCK& block)
         "target", "stripper", "wedge", "material", "faradaycup", "dipole", "wien", "drift", "rotation",
         "shift", "electricdipole", "gasfilled", "dipole", "rf", "rf", "solenoid", "delay", "fit"};
     if (block.IsEmptyDrift()) return "slits";
+    if (block.GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift&>(block).GetMode() >= DriftMode::Multipole)
+        return "quadrupole";
     return icons[int(block.GetKind())];
 }

@@ -8,13 +8,18 @@
 #include "beamline/block_compound.h"
 #include "beamline/block_d.h"
 #include "beamline/block_drift.h"
+#include "dialogs/optics/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/proj.h"
 #include "experiment/optionsfile.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "transport/registry.h"
+#include "ui/glyphbutton.h"
 #include "windows/cnsdlg.h"
+#include "windows/mainpanes.h"
+#include "windows/showblock.h"
+#include "windows/showsetup.h"
 
 #include "drive.h"
 #include "scripteduser.h"
@@ -248,6 +253,29 @@ TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)
 }
 
 // ---------------------------------------------------------------- recent files, names, import, reversal
+
+TEST_F(Shell, ABlockChangedFromItsPaneMakesStoredRatesInvalid)
+{
+    Choose(Tune);
+    TypeNuclei({{"42", "S"}});
+    Choose(OneNucleus);
+    BLOCK* dipole = FindBlockOfKind(BlockKind::Dipole, 2);
+    TShowSetup& setup = window->GetPanes().GetSetup();
+    auto edit = [&](int button) {
+        setup.FindPane(*dipole)->button->click();
+        NextDialog<TBrhoDlg>([=](TBrhoDlg& dialog) {
+            Press(dialog, TBrhoDlg::Selector);
+            Type(dialog, TBrhoDlg::Value, "3.5");
+            Press(dialog, button);
+        });
+        for (int i = 0; i < 3; ++i) QCoreApplication::processEvents();
+        return setup.FindPane(*dipole)->GetSummary().lines.back().value;
+    };
+    EXPECT_NE(edit(Dialog::Cancel), "3.5");
+    EXPECT_EQ(CalculatedNuclei().nuclei.size(), 1u);
+    EXPECT_EQ(edit(Dialog::Ok), "3.5");
+    EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
+}
 
 TEST(RecentFiles, NewestFirstWithoutRegardToCase)
 {

@@ -10,6 +10,7 @@
 #include "platform/paths.h"
 #include "transport/transmission.h"
 #include "ui/icons.h"
+#include "windows/blockdialogs.h"
 
 #include <QtWidgets>
 
@@ -27,14 +28,6 @@ static BLOCK* FindPrevious(BLOCK& block)
     if (BLOCK* tuned = FindTunedUpstream(block.GetPrevEnabled())) return tuned;
     if (Blocks().Stripper().GetThickness() > 0) return &Blocks().Stripper();
     return &Blocks().Target();
-}
-
-static const char* BlockIcon(const BLOCK& block)
-{
-    static const char* const icons[BlockKindCount] = {
-        "target", "stripper", "wedge", "material", "faradaycup", "dipole", "wien", "drift", "rotation", "shift",
-        "electricdipole", "gasfilled", "dipole", "rf", "rf", "solenoid", "delay", "fit"};
-    return icons[static_cast<int>(block.GetKind())];
 }
 
 TDOB::TDOB(Host host, BLOCK_Optic& block, std::vector<ReferenceRow> rows, int features)
@@ -118,7 +111,8 @@ QList<Row> TDOB::CommonRows()
     lines << Row{grid};
     On(GeneralSettings, &TDOB::CmGeneralSettings);
     On(OtherBlocks, &TDOB::CalculateOtherBlocks);
-    for (int later : {int(Acceptances), int(OpticalMatrix), int(CalibrationFile)})
+    On(Acceptances, [this] { EditSlits(Here(), this->block); });
+    for (int later : {int(OpticalMatrix), int(CalibrationFile)})
         if (Has(later)) Enable(later, false);
     return lines;
 }

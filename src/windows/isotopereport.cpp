@@ -54,20 +54,22 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     calculated = !entries.empty();
     if (calculated) return;
     Ccalc record(nucleus.GetZ(), nucleus.GetN());
-    if (contents == Contents::WithRates && Options().chargeStatesOn && !WhyPassedOver(nucleus)) {
-        record.SetChargesFromStrippers();
+    record.SetMechanism(Options().mechanism);
+    // Its way through the line tells where it is lost.
+    if (contents == Contents::WithRates && !WhyPassedOver(nucleus)) {
+        const bool chargeStates = Options().chargeStatesOn;
+        if (chargeStates) record.SetChargesFromStrippers();
         record.SetResultsToOne();
         record.SetMechanism(Options().mechanism);
         GetProductionCrossSection(record);
-        calculated = TransmitAndStore(record, true);
+        calculated = TransmitAndStore(record, chargeStates);
     }
     if (calculated) {
         Ccalc& stored = CalculatedNuclei().nuclei.back();
         for (int total : {ColReactionTotal, ColAllReactionsTotal}) stored.Put(total, stored.Get(ColRate));
         FindEntries();
     } else {
-        record.ClearResults();
-        record.SetMechanism(Options().mechanism);
+        for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, 0);
         entries.push_back(record);
     }
 }

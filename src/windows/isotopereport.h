@@ -16,7 +16,7 @@ public:
 
     std::vector<std::string> MakeRows();
     bool IsCalculated() const { return calculated; }
-    const Ccalc& GetFirst() const { return entries.front(); }    // of the highest charges; all 0 when not calculated
+    const Ccalc& GetFirst() const { return entries.front(); }    // of the highest charges
 
 private:
     void FindEntries();

@@ -5,8 +5,10 @@
 #include "beamline/block_optic.h"
 #include "experiment/experimentstate.h"
 #include "platform/options.h"
+#include "transport/registry.h"
 #include "windows/choosenucleus.h"
 #include "windows/isotable.h"
+#include "windows/showcalc.h"
 
 #include "drive.h"
 #include "scripteduser.h"
@@ -182,6 +184,30 @@ TEST_F(Chart, ADialogStepsAsideForAPick)
     });
     EXPECT_EQ(dialog.exec(), QDialog::Accepted);
     EXPECT_TRUE(nucleus.Is(41, 15));
+}
+
+TEST_F(Chart, ARightClickCalculatesWhatIsNotKnownYet)
+{
+    int runs = 0;
+    commands.On(CalculateNucleus, [&] {
+        ++runs;
+        EXPECT_TRUE(CurrentNucleus().Is(43, 16));
+        Ccalc result(16, 27);
+        result.Put(ColRate, 220);
+        CalculatedNuclei().nuclei.push_back(result);
+    });
+    const auto windows = [] {
+        return std::ranges::count_if(QApplication::topLevelWidgets(), [](QWidget* w) { return dynamic_cast<TShowCalc*>(w); });
+    };
+    Click(chart.PlaceOf(Celement(16, 27)).center(), Qt::RightButton);
+    EXPECT_EQ(windows(), 1);
+    Click(chart.PlaceOf(Celement(16, 27)).center(), Qt::RightButton);
+    EXPECT_EQ(runs, 1) << "the second time the result is there";
+    EXPECT_EQ(windows(), 2);
+
+    commands.On(CalculateNucleus, [] { ChartOpenAfterCalc() = false; });    // the user refused it
+    Click(chart.PlaceOf(Celement(16, 28)).center(), Qt::RightButton);
+    EXPECT_EQ(windows(), 2);
 }
 
 }    // namespace

@@ -9,6 +9,7 @@
 #include "reactions/epax.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/reactioncinematique.h"
+#include "reactions/ruthdistr.h"
 #include "reactions/secondaryreactions.h"
 
 namespace {
@@ -77,5 +78,17 @@ void TwoBodyKinematics(benchmark::State& state)
     }
 }
 BENCHMARK(TwoBodyKinematics);
+
+// As the rays of a beam ask: a new table for each step through matter, and one angle drawn from it.
+void RutherfordScattering(benchmark::State& state)
+{
+    const Celement beam(18, 22);
+    double energy = 20, after;
+    for (auto _ : state) {
+        const RuthDistr angles(beam, energy += 1e-4, target, 1, 30, 10);
+        benchmark::DoNotOptimize(angles.SampleScatteringAngle(after));
+    }
+}
+BENCHMARK(RutherfordScattering);
 
 }    // namespace

@@ -236,7 +236,7 @@ const Radiation*& Selected()
 
 void SelectRadiation(const Radiation* network) { Selected() = network; }
 
-void RadiationDerivative(double time, double* atoms, double* change)
+void RadiationDerivative(double time, const double* atoms, double* change)
 {
     if (Selected()) Selected()->Derivative(time, atoms, change);
 }

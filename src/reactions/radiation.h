@@ -82,4 +82,4 @@ void InitRadiationConstants(Radiation& network);
 
 // The right-hand side for the integrators: that of the network selected.
 void SelectRadiation(const Radiation* network);
-void RadiationDerivative(double time, double* atoms, double* change);
+void RadiationDerivative(double time, const double* atoms, double* change);

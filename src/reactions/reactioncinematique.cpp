@@ -233,7 +233,7 @@ double ReactionCinematique::ConvertAngle(double thetaLab, int product, bool from
     return HasValue(result) ? std::clamp(result, 0., 180.) : 0;
 }
 
-double ReactionCinematiqueDistribution::SolidAngleRatio(double thetaCm, int product) const
+double ReactionCinematique::SolidAngleRatio(double thetaCm, int product) const
 {
     if (!possible) return 0;
     const double own = DegToRad(product == 0 ? thetaCm : 180 - thetaCm), g = slowness[product];
@@ -248,11 +248,13 @@ namespace {
 constexpr double ChargeSquared_MeVfm = 1.4399650676710507;
 
 // Prefactor of 1/sin^4(theta/2), mb/sr.
-double RutherfordPrefactor(const ReactionCinematiqueDistribution& r)
+double RutherfordPrefactor(const ReactionCinematique& r)
 {
     const double length = r.a.GetZ() * r.b.GetZ() * ChargeSquared_MeVfm / (4 * std::max(r.eCm_MeV, 0.01));
     return 10 * length * length;
 }
+
+double HalfAngle(double theta_deg) { return theta_deg == 0 ? 0.5e-5 : std::abs(DegToRad(theta_deg)) / 2; }
 
 // A spin that flips in the field lowers the scattering to large angles.
 double MottCorrection(const ReactionCinematiqueDistribution& r, double halfAngle)
@@ -266,10 +268,16 @@ double MottCorrection(const ReactionCinematiqueDistribution& r, double halfAngle
 
 bool IsIdenticalPair(const ReactionCinematiqueDistribution& r) { return r.mott && r.a.IsSameNucleus(r.b); }
 
+double RutherfordCrossSection(const ReactionCinematique& r, double thetaCm)
+{
+    const double s = std::sin(HalfAngle(thetaCm));
+    return RutherfordPrefactor(r) / (s * s * s * s);
+}
+
 double RutherfordCrossSectionAt(const ReactionCinematiqueDistribution& r, double thetaCm)
 {
-    double half = std::abs(DegToRad(thetaCm)) / 2;
-    if (half == 0) half = 0.5e-5;
+    if (!r.mott) return RutherfordCrossSection(r, thetaCm);
+    const double half = HalfAngle(thetaCm);
     const double s2 = std::pow(std::sin(half), 2), c2 = std::max(std::pow(std::cos(half), 2), 1e-11);
     double shape = 1 / (s2 * s2);
     if (IsIdenticalPair(r)) {

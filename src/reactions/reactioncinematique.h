@@ -79,6 +79,7 @@ public:
     // Centre-of-mass angle at which the product has this laboratory angle: the smallest one, or from behind the
     // largest; 0 when there is none.
     double ConvertAngle(double thetaLab, int product, bool fromBehind) const;
+    double SolidAngleRatio(double thetaCm, int product) const;    // dOmega_CM/dOmega_lab
 
     RelativElement a, b, c, d;        // c and d as they move in the laboratory after SolveAtAngle
     RelativElement cmC, cmD;          // as they move in the centre-of-mass frame
@@ -120,7 +121,6 @@ public:
     // Product 0 is C, 1 is D. A negative centre-of-mass angle gives a negative laboratory angle.
     double LabAngleAt(double thetaCm, int product) const;
     double EnergyValueAt(double thetaCm, int product) const { return LabEnergy(thetaCm, product); }
-    double SolidAngleRatio(double thetaCm, int product) const;    // dOmega_CM/dOmega_lab
 
     // Counts per second between two centre-of-mass angles, in a wedge dPhi wide. Cross section in mb/sr; 0: that of
     // Rutherford scattering, NoValue at an angle of 0.
@@ -136,6 +136,7 @@ public:
     double beamIntensity = 1;          // particles per second
 };
 
-// Elastic cross section in the centre-of-mass frame (mb/sr): Rutherford's, or Mott's with the switch of the record.
+// Elastic cross section in the centre-of-mass frame (mb/sr): Rutherford's, and Mott's where the switch of the record is on.
+double RutherfordCrossSection(const ReactionCinematique& reaction, double thetaCm);
 double RutherfordCrossSectionAt(const ReactionCinematiqueDistribution& reaction, double thetaCm);
 bool IsIdenticalPair(const ReactionCinematiqueDistribution& reaction);

@@ -79,7 +79,7 @@ RuthDistr::RuthDistr(const Celement& projectile, double energy, const Compound& 
     for (int k = 0; k < Compound::MaxIngredients; ++k) {
         if (!material.IsIngredientUsed(k)) continue;
         const Celement target = material.GetIngredient(k);
-        const ReactionCinematiqueDistribution reaction(middleEnergy, projectile, target, projectile, target, 0, 0, 0, 0, false);
+        const ReactionCinematique reaction(middleEnergy, projectile, 0, target, 0, projectile, 0, target, 0, false);
         const ReactionNew touching(projectile, target, middleEnergy, false);
         Element element{k, MakeCurve(angles, "deg", "1/deg"), MakeCurve(angles, "deg", "MeV/u"),
                         reaction.LabAngle(touching.grazingAngle, 0), reaction.maxAngle[0]};
@@ -91,7 +91,7 @@ RuthDistr::RuthDistr(const Celement& projectile, double energy, const Compound& 
                 continue;
             }
             const double thetaCm = reaction.ConvertAngle(angles[i], 0, false);
-            const double perSteradian = RutherfordCrossSectionAt(reaction, thetaCm) * reaction.SolidAngleRatio(thetaCm, 0);
+            const double perSteradian = RutherfordCrossSection(reaction, thetaCm) * reaction.SolidAngleRatio(thetaCm, 0);
             element.scattering.SetBin(i, atoms * material.GetComponentFraction(k) * perSteradian * 2 * std::numbers::pi *
                                              std::sin(DegToRad(angles[i])) * perDegree);
             element.energy.SetBin(i, reaction.LabEnergy(thetaCm, 0));
@@ -115,36 +115,18 @@ RuthDistr::RuthDistr(const Celement& projectile, double energy, const Compound& 
     }
     tailIntegral = tail.Integral();
     stragglingIntegral = straggling.Integral();
-}
-
-void RuthDistr::ResetSampling(int points)
-{
-    quantiles.clear();
-    if (status != Usable) return;
-    const int last = total.GetLastIndex();
-    std::vector<double> sum(last + 1, 0);
-    for (int i = 1; i <= last; ++i)
-        sum[i] = sum[i - 1] + (total.GetXAt(i) - total.GetXAt(i - 1)) * (total.GetValueAt(i) + total.GetValueAt(i - 1)) / 2;
-    if (!(sum[last] > 0)) return;
-    // Rare large angles need many quantiles.
-    points = std::max(points, 16) * 64;
-    for (int q = 0, i = 1; q < points; ++q) {
-        const double wanted = (q + 0.5) / points * sum[last];
-        while (i < last && sum[i] < wanted) ++i;
-        const double share = sum[i] > sum[i - 1] ? (wanted - sum[i - 1]) / (sum[i] - sum[i - 1]) : 0;
-        quantiles.push_back({total.GetXAt(i - 1) + share * (total.GetXAt(i) - total.GetXAt(i - 1)),
-                             recoil[i - 1] + share * (recoil[i] - recoil[i - 1])});
-    }
+    sum.assign(angles.size(), 0);
+    for (int i = 1; i <= last; ++i) sum[i] = sum[i - 1] + total.IntervalIntegral(i - 1);
 }
 
 double RuthDistr::SampleScatteringAngle(double& energy) const
 {
     energy = startEnergy;
-    if (quantiles.empty()) return 0;
-    const double place = RandomUniform() * static_cast<double>(quantiles.size());
-    const std::size_t i = std::min(static_cast<std::size_t>(place), quantiles.size() - 1);
-    const std::size_t next = std::min(i + 1, quantiles.size() - 1);
-    const double share = place - static_cast<double>(i);
-    energy = startEnergy * (quantiles[i].recoil + share * (quantiles[next].recoil - quantiles[i].recoil));
-    return quantiles[i].angle + share * (quantiles[next].angle - quantiles[i].angle);
+    if (sum.empty() || !(sum.back() > 0)) return 0;
+    const double wanted = RandomUniform() * sum.back();
+    const auto next = std::upper_bound(sum.begin() + 1, sum.end() - 1, wanted);
+    const int i = static_cast<int>(next - sum.begin());
+    const double share = (wanted - sum[i - 1]) / (sum[i] - sum[i - 1]);
+    energy = startEnergy * (recoil[i - 1] + share * (recoil[i] - recoil[i - 1]));
+    return total.GetXAt(i - 1) + share * (total.GetXAt(i) - total.GetXAt(i - 1));
 }

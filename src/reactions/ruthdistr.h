@@ -31,17 +31,12 @@ public:
     double rmsAngle = 0;               // of the straggling, in space
     double tailIntegral = 0, stragglingIntegral = 0;
 
-    // Random scattering. The table first; then an angle (0 with nothing scattered) and the energy before the material that
-    // the recoil leaves.
-    void ResetSampling(int points);
+    // A random angle, 0 when the tables are not usable, and the energy before the material that the recoil leaves.
     double SampleScatteringAngle(double& energy_MeVu) const;
 
 private:
     int status = Usable;
     double startEnergy;
     std::vector<double> recoil;        // share of the energy that is left, by point of the total
-    struct Quantile {
-        double angle, recoil;
-    };
-    std::vector<Quantile> quantiles;   // of equal probability
+    std::vector<double> sum;           // probability of all smaller angles, by point of the total
 };

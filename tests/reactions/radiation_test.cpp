@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "numerics/integrators.h"
 #include "reactions/experiment.h"
 #include "reactions/radiation.h"
 
@@ -31,6 +32,31 @@ TEST_F(RadiationTest, Chain)
     EXPECT_NEAR(change[0] + change[1] + change[2], 0, 1e-3) << "after the irradiation";
     EXPECT_NEAR(network.WeightedSum(),
                 network.GetNuclide(0).decayConstant * 1e8 + network.GetNuclide(1).decayConstant * 2e9, 1e-3);
+}
+
+// 10 minutes of beam and 20 hours of waiting: number of 24Na by the exact solution for a constant rate.
+TEST_F(RadiationTest, IrradiationAndDecay)
+{
+    Radiation network({NuclideCode(10, 14), NuclideCode(11, 13), NuclideCode(12, 12)});
+    const double rate = 1e6, beamOn = 600, end = 72000;
+    const double ne = network.GetNuclide(0).decayConstant, na = network.GetNuclide(1).decayConstant;
+    network.GetNuclide(0).implantationRate = rate;
+    network.irradiationEnd = beamOn;
+    SelectRadiation(&network);
+    std::vector<double> slopes(3);
+    double time = 0, accuracy = 1e-8;
+    for (const double until : {beamOn, end}) {
+        int flag = 1;
+        flag = R8_RKF45(RadiationDerivative, 3, network.values.data(), slopes.data(), time, until, accuracy, 1, flag);
+        ASSERT_EQ(flag, 2);
+    }
+    SelectRadiation(nullptr);
+    const double neon = rate * (1 - std::exp(-ne * beamOn)) / ne;
+    const double sodium = rate * (1 - std::exp(-na * beamOn)) / na + rate * (std::exp(-na * beamOn) - std::exp(-ne * beamOn)) / (na - ne);
+    const double wait = end - beamOn;
+    const double expected = sodium * std::exp(-na * wait) + neon * ne * (std::exp(-ne * wait) - std::exp(-na * wait)) / (na - ne);
+    EXPECT_NEAR(network.values[1] / expected, 1, 1e-6);
+    EXPECT_NEAR(network.SumValues() / (rate * beamOn), 1, 1e-6);
 }
 
 TEST_F(RadiationTest, UnboundNucleiPassTheirRateOn)

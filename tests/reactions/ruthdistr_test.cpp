@@ -25,7 +25,7 @@ TEST_F(RuthDistrTest, GaussianWithTail)
 {
     SetTarget(79, 0.5);
     const Celement oxygen(8, 8);
-    RuthDistr angles(oxygen, 4, target, 0.5, 90, 2);
+    const RuthDistr angles(oxygen, 4, target, 0.5, 90, 2);
     ASSERT_EQ(angles.GetMethod(), RuthDistr::Usable);
     EXPECT_NEAR(angles.stragglingIntegral, 1, 0.01);
     EXPECT_GT(angles.tailIntegral, 0);
@@ -36,7 +36,6 @@ TEST_F(RuthDistrTest, GaussianWithTail)
     EXPECT_NEAR(gold.Interpolate(8) / gold.Interpolate(16), 8, 0.5);
 
     // Samples follow the table.
-    angles.ResetSampling(64);
     const int samples = 100000;
     int beyond = 0;
     int first = 0;

@@ -134,15 +134,15 @@ void TMainWindow::Reverse(ReverseKind kind)
     documents.BecomeUnnamed();
     RefreshAll();
     if (!reversed) return;
-    commands.Run(ToggleScheme);    // closed and opened again, it is drawn with its other angle
-    commands.Run(ToggleScheme);
     RemoveExtension(name);
     documents.CmFileSaveAs(name + (kind == ReverseKind::GoForward ? "_Kreverse.kpp" : "_Creverse.kpp"));
 }
 
 void TMainWindow::LoadFirstFiles()
 {
-    const PathTable& paths = Paths();
+    PathTable& paths = Paths();
+    if (paths.startMode == StartMode::Intersections) paths.moterIntersectionFile = paths.commandLineFile;
+    if (paths.startMode == StartMode::Traces) paths.moterTraceFile = paths.commandLineFile;
     if (paths.startMode == StartMode::Document && documents.LoadDocument(paths.commandLineFile)) return;
     documents.LoadDefaultOptions();
     if (paths.startMode != StartMode::Configuration || !documents.LoadConfiguration(paths.commandLineFile))

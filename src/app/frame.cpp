@@ -54,14 +54,14 @@ void TFrame::CreateStatusBar()
     message = new QLabel;
     statusBar()->addWidget(message, 1);
     const char* widest[] = {"Ncalc=00000", "Sum=0.00e+00", "No charge states", "DG=-00.00mm/%    NP=0000    R=0x000"};
-    chargeStateBox = new QCheckBox;
+    chargeStateBox = new QCheckBox;    // its text tells the charge states
     chargeStateBox->setToolTip("Charge states are calculated");
     connect(chargeStateBox, &QCheckBox::clicked, this, [this] { commands.Run(26227); });
     for (int i = 0; i < GadgetCount; ++i) {
-        gadgets[i] = new QLabel;
-        gadgets[i]->setAlignment(Qt::AlignCenter);
-        gadgets[i]->setMinimumWidth(fontMetrics().horizontalAdvance(widest[i]) + 12);
-        if (i == ChargeStates) statusBar()->addPermanentWidget(chargeStateBox);
+        auto* label = i == ChargeStates ? nullptr : new QLabel;
+        if (label) label->setAlignment(Qt::AlignCenter);
+        gadgets[i] = label ? static_cast<QWidget*>(label) : chargeStateBox;
+        gadgets[i]->setMinimumWidth(fontMetrics().horizontalAdvance(widest[i]) + (label ? 12 : 32));
         statusBar()->addPermanentWidget(gadgets[i]);
     }
 }
@@ -74,7 +74,7 @@ void TFrame::SetMessage(const std::string& text)
 
 void TFrame::SetGadget(Gadget gadget, const std::string& text)
 {
-    gadgets[gadget]->setText(QString::fromStdString(text));
+    gadgets[gadget]->setProperty("text", QString::fromStdString(text));
 }
 
 void TFrame::closeEvent(QCloseEvent* event)

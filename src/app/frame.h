@@ -31,6 +31,6 @@ private:
     User& user;
     Commands& commands;
     QLabel* message;
-    QLabel* gadgets[GadgetCount];
+    QWidget* gadgets[GadgetCount];
     bool helpMode = false;
 };

@@ -2,6 +2,7 @@
 #include "ui/icons.h"
 
 #include <QApplication>
+#include <QFileInfo>
 #include <QLocale>
 #include <clocale>
 
@@ -29,7 +30,9 @@ int main(int argc, char** argv)
     QApplication::setApplicationVersion("10.0.6");
 
     const QStringList arguments = QApplication::arguments();
-    if (arguments.size() > 1) Paths().commandLineFile = arguments[1].toStdString();
-    Paths().startMode = GetStartMode(Paths().commandLineFile);
+    if (arguments.size() > 1) {
+        Paths().startMode = GetStartMode(arguments[1].toStdString());
+        Paths().commandLineFile = QFileInfo(arguments[1]).absoluteFilePath().toStdString();
+    }
     return TApp().Run();
 }

@@ -26,11 +26,8 @@ TSchemeOptDlg::TSchemeOptDlg(Host host, SchemeOptions& options)
     ShowKindColour();
 
     Store([this, &options] {
-        const bool reopen = edited.background != options.background;
         options = edited;
-        // Closed and opened again, the scheme takes another background.
-        if (reopen) commands.Run(ToggleScheme), commands.Run(ToggleScheme);
-        else commands.Run(PlaceWindows);
+        commands.Run(PlaceWindows);    // and draws the scheme anew
         if (IsChecked(MakeDefault)) MarkChanged(12);
     });
 }

@@ -25,10 +25,10 @@ MainPanes::MainPanes(Host host)
 
 void MainPanes::ShowSetup()
 {
+    PlaceWindows();    // an options file may have switched some on or off
     setup->ShowSetup();
     chart->Refresh();
     if (map) map->DrawMap();
-    if (scheme) scheme->Fit();
 }
 
 // Opens or closes a window as its setting says; places it at the top edge of the chart, beside the one before.

@@ -7,8 +7,12 @@
 
 template <class D> static void OpenDatabase(Host host, const DBF& database, const char* complaint)
 {
-    if (database.isOpen) D(host).exec();
-    else host.user.Show(Box::Error, complaint, "Error!");
+    if (!database.isOpen) {
+        host.user.Show(Box::Error, complaint, "Error!");
+        return;
+    }
+    D(host).exec();
+    host.commands.Post(RedrawViews);    // the chart marks isomers
 }
 
 void BindDatabaseCommands(Host host)

@@ -61,6 +61,7 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
         if (chargeStates) record.SetChargesFromStrippers();
         record.SetResultsToOne();
         record.SetMechanism(Options().mechanism);
+        record.SetFlag(nucleus.IsBeam());    // the beam itself is no product of fragmentation
         GetProductionCrossSection(record);
         calculated = TransmitAndStore(record, chargeStates);
     }

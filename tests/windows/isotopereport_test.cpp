@@ -6,6 +6,7 @@
 #include "beamline/calcblock.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/csfile.h"
+#include "nucdata/proj.h"
 #include "platform/options.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
@@ -110,6 +111,7 @@ TEST_F(Report, WhyANucleusHasNoRate)
     EXPECT_GT(std::stod(Value(rows, "Target")), 90);
     EXPECT_EQ(Value(rows, "Dipole 1"), "0");
     EXPECT_EQ(std::stod(Value(rows, "Ion Production Rate")), 0);
+    EXPECT_EQ(Value(MakeRows(Projectile()), "X-Section in target"), "beam");
 }
 
 TEST_F(Report, NumbersOfPercentages)

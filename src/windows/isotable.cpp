@@ -5,7 +5,6 @@
 #include "nucdata/reglage.h"
 #include "platform/user.h"
 #include "transport/registry.h"
-#include "ui/markup.h"
 #include "ui/picture.h"
 #include "windows/choosenucleus.h"
 #include "windows/showcalc.h"
@@ -89,13 +88,18 @@ void TIsoTable::ScrollTo(int column, int row)
 void TIsoTable::CentreOn(const Celement& nucleus)
 {
     CurrentNucleus().SetBare(Celement(nucleus));
+    CentreOnCurrent();
+}
+
+void TIsoTable::CentreOnCurrent()
+{
+    const Celement& nucleus = CurrentNucleus();
     ScrollTo(nucleus.GetN() - pageColumns / 2, RowCount - nucleus.GetZ() - pageRows / 2);
 }
 
 void TIsoTable::CmCentre()
 {
-    const Celement& nucleus = CurrentNucleus();
-    ScrollTo(nucleus.GetN() - pageColumns / 2, RowCount - nucleus.GetZ() - pageRows / 2);
+    CentreOnCurrent();
     Refresh();
 }
 
@@ -108,15 +112,15 @@ void TIsoTable::Refresh()
 
 void TIsoTable::CmScroll(int id)
 {
-    static constexpr int steps[][2] = {{0, 0},  {-1, 0}, {1, 0},  {0, -1}, {0, 1},
-                                       {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};    // 211 to 219
-    if (id == 211) CmCentre();
-    else ScrollTo(Column() + steps[id - 211][0] * pageColumns, Row() + steps[id - 211][1] * pageRows);
+    if (id == 211) return CmCentre();
+    static constexpr int steps[][2] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-1, -1}, {-1, 1}, {1, -1}, {1, 1}};
+    const auto [columns, rows] = steps[id - 212];
+    ScrollTo(Column() + columns * pageColumns, Row() + rows * pageRows);
 
-    const int Z = RowCount - Row() - pageRows / 2;
-    const int N = Column() + pageColumns / 2 - 1;
-    if (Z < 1) CentreOn(Celement(1, std::max(N, 0)));
-    else CurrentNucleus().SetBareZN(Z, std::max(N, 0));
+    // A nucleus in the middle of the new page becomes the current one.
+    const int Z = RowCount - Row() - pageRows / 2, N = std::max(Column() + pageColumns / 2 - 1, 0);
+    if (Z < 1) CentreOn(Celement(1, N));
+    else CurrentNucleus().SetBareZN(Z, N);
 }
 
 Celement TIsoTable::NucleusAt(QPoint place) const
@@ -242,10 +246,10 @@ void TIsoTable::PaintResults(QPainter& painter, const PlacedCell& place)
 
 // ---------------------------------------------------------------- the mouse
 
-void TIsoTable::ShowResults(const Celement& nucleus, int mode)
+void TIsoTable::ShowResults(const Celement& nucleus, bool withRates)
 {
-    auto* window = new TShowCalc({this, host.user, host.commands}, nucleus, static_cast<TShowCalc::Mode>(mode));
-    window->show();
+    const TShowCalc::Mode mode = withRates ? TShowCalc::AfterCalculation : TShowCalc::ViewOnly;
+    (new TShowCalc({this, host.user, host.commands}, nucleus, mode))->show();
 }
 
 // The cells have no room for units.
@@ -264,7 +268,7 @@ bool TIsoTable::viewportEvent(QEvent* event)
 
 void TIsoTable::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton) ShowResults(NucleusAt(event->pos()), TShowCalc::ViewOnly);
+    if (event->button() == Qt::LeftButton) ShowResults(NucleusAt(event->pos()), false);
 }
 
 void TIsoTable::mousePressEvent(QMouseEvent* event)
@@ -276,7 +280,7 @@ void TIsoTable::mousePressEvent(QMouseEvent* event)
     CurrentNucleus().SetBare(nucleus);
     ChartOpenAfterCalc() = true;
     if (FindCalculatedElement(nucleus) < 0) host.commands.Run(CalculateNucleus);
-    if (ChartOpenAfterCalc()) ShowResults(nucleus, TShowCalc::AfterCalculation);
+    if (ChartOpenAfterCalc()) ShowResults(nucleus, true);
     Refresh();
     host.commands.Run(RefreshMechanism);    // the status bar counts the results
 }

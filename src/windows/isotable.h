@@ -7,8 +7,6 @@
 #include <QHash>
 #include <QStaticText>
 
-class Creglage;
-
 // The chart of nuclides: a cell for each nucleus, Z growing upwards and N to the right, in steps of whole cells. It
 // follows the current nucleus. A right click calculates a nucleus and shows all about it, a double click only shows it.
 class TIsoTable : public QAbstractScrollArea {
@@ -20,7 +18,6 @@ public:
     void CentreOn(const Celement& nucleus);    // which becomes the current one
     void CmCentre();                           // on the current nucleus, with the results that there are now
     void Refresh();                            // results, options or set-up have changed
-    void FollowFont();                         // cells are as large as their texts need
     // Turns the chart by a page: 212 left, 213 right, 214 up, 215 down, 216 to 219 the four corners; 211 centres.
     void CmScroll(int id);
 
@@ -58,8 +55,10 @@ private:
     int Column() const;
     int Row() const;
     void ScrollTo(int column, int row);
+    void CentreOnCurrent();
+    void FollowFont();    // cells are as large as their texts need
     void LayOut();
-    void ShowResults(const Celement& nucleus, int mode);
+    void ShowResults(const Celement& nucleus, bool withRates);
 
     Host host;
     ChartCells cells;

@@ -9,11 +9,13 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "transport/registry.h"
+#include "ui/picture.h"
 #include "windows/navigation.h"
 
 #include "scripteduser.h"
 #include "testexperiment.h"
 
+#include <QMouseEvent>
 #include <QScrollBar>
 
 namespace {
@@ -113,6 +115,32 @@ TEST_F(Cells, TurningThePagesOfTheChart)
     for (int page = 0; page < 20; ++page) chart.CmScroll(215);
     EXPECT_EQ(CurrentNucleus().GetZ(), 1) << "the chart ends with hydrogen";
     EXPECT_TRUE(chart.viewport()->rect().intersects(chart.PlaceOf(CurrentNucleus())));
+}
+
+TEST_F(Cells, AClickInTheOverviewMap)
+{
+    ScriptedUser user;
+    Commands commands;
+    TNavigation map({nullptr, user, commands});
+    map.resize(400, 240);
+    map.show();
+    const TNavigation::Places places(map.size(), QFontMetrics(SharedFont(7)).height());
+    int command = 0;
+    commands.On(221, 229, [&](int id) { command = id; });
+    commands.On(RecentreChart, [&] { command = RecentreChart; });
+    const auto click = [&](QPoint place) {
+        QMouseEvent press(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(&map, &press);
+    };
+    click(places.PlaceOf(Celement(82, 126)));
+    EXPECT_EQ(command, 221);
+    EXPECT_NEAR(CurrentNucleus().GetZ(), 82, 1);
+    EXPECT_NEAR(CurrentNucleus().GetN(), 126, 1);
+    click({5, 120});
+    EXPECT_EQ(command, 222) << "the arrow at the left edge";
+    click(places.fragment.center());
+    EXPECT_EQ(command, RecentreChart);
+    EXPECT_TRUE(CurrentNucleus().IsSame(SettingFragment()));
 }
 
 TEST(OverviewMap, PlacesAtItsDesignSize)

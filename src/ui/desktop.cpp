@@ -1,6 +1,7 @@
 #include "ui/desktop.h"
 
 #include "platform/files.h"
+#include "ui/icons.h"
 
 #include <QtWidgets>
 
@@ -100,13 +101,15 @@ public:
         auto* rows = new QVBoxLayout(this);
         rows->setContentsMargins(24, 20, 24, 20);
         rows->setSpacing(12);
+        auto* picture = new QLabel;
+        picture->setPixmap(Icon("kova").pixmap(3 * fontMetrics().height()));
         auto* patience = new QLabel("Be patient, I'm working ....");
         QFont bold = patience->font();
         bold.setBold(true);
         patience->setFont(bold);
         auto* hint = new QLabel("Restez calme...... Tout va bien!   (Esc to stop)");
-        hint->setEnabled(false);
-        for (QLabel* label : {patience, &what, hint}) label->setAlignment(Qt::AlignCenter);
+        for (QLabel* label : {picture, patience, &what, hint}) label->setAlignment(Qt::AlignCenter);
+        rows->addWidget(picture);
         rows->addWidget(patience);
         rows->addWidget(&what);
         rows->addWidget(&bar);

@@ -79,12 +79,16 @@ bool TShowBitWin::eventFilter(QObject* receiver, QEvent* event)
     return QMainWindow::eventFilter(receiver, event);
 }
 
+static const std::string& FileOf(int number)
+{
+    static constexpr int inOrderOfPaths[] = {0, 1, 2, 3, 16, 15, 14, 5, 6, 7, 8};
+    const auto* known = std::ranges::find(inOrderOfPaths, number);
+    return Paths().pictures[known == std::end(inOrderOfPaths) ? 2 : known - inOrderOfPaths];
+}
+
 bool ShowPicture(Host host, const std::string& title, int number)
 {
-    // Numbers of the pictures in the order of the paths.
-    static constexpr int numbers[] = {0, 1, 2, 3, 16, 15, 14, 5, 6, 7, 8};
-    const auto* known = std::ranges::find(numbers, number);
-    const std::string& file = Paths().pictures[known == std::end(numbers) ? 2 : known - numbers];
+    const std::string& file = FileOf(number);
     const QPixmap picture(QString::fromStdString(file));
     if (picture.isNull()) {
         host.user.Show(Box::Note, "Could Not Open BMP-file", file);
@@ -104,5 +108,7 @@ void BindPictureCommands(Host host)
         {16233, "RIBF (RIKEN, Wako, Saitama)", 14},
         {16234, "FRS  (GSI, Darmstadt)", 15},
         {16232, "MARS (Cyclotron Institute, TAMU, College Station)", 16}};
-    for (const auto& one : pictures) host.commands.On(one.command, [=] { ShowPicture(host, one.title, one.number); });
+    for (const auto& one : pictures)
+        host.commands.On(one.command, [=] { ShowPicture(host, one.title, one.number); },
+                         [=] { return QFile::exists(QString::fromStdString(FileOf(one.number))); });
 }

@@ -197,6 +197,9 @@ void TIsoTable::PaintBox(QPainter& painter, const PlacedCell& place) const
     painter.fillRect(x + 1, y + 1, w - 1, cellHeight - 1, ToColor(WindowOptions().decayBackground[cell.status]));
     const QColor& mark = MarkColours[cell.mark];
     if (cell.mark) painter.fillRect(x + 1, y + 1, w - 1, static_cast<int>(symbolHeight) + 3, mark);
+    // Results of another set-up are light blue, which needs a dark ground.
+    if (cell.fromBestEntry)
+        painter.fillRect(x + 1, ResultsTop(y), w - 1, bottom - 5 - ResultsTop(y), QColor(0, 0, 48));
     if (!cell.squares) return;
 
     const auto square = [&](int fromX, int fromY, int side, QColor colour) {
@@ -230,10 +233,12 @@ void TIsoTable::PaintLabel(QPainter& painter, const PlacedCell& place, TextKind 
 void TIsoTable::PaintResults(QPainter& painter, const PlacedCell& place)
 {
     const ChartCell& cell = place.content;
-    const double top = place.y + cellHeight - 6 - 2 * valueHeight;
+    const int top = ResultsTop(place.y);
     if (cell.results > 1) {
         const QStaticText& count = GetValueText(QString::number(cell.results));
-        painter.setPen(QColor(137, 31, 3));
+        const QColor red(137, 31, 3);
+        const bool onDark = ToColor(WindowOptions().decayBackground[cell.status]).lightness() < 80;
+        painter.setPen(onDark ? red.lighter(200) : red);
         painter.drawStaticText(QPointF(place.x + cellWidth - 2 - count.size().width(), top + 4 - valueHeight), count);
     }
     painter.setPen(cell.fromBestEntry ? QColor(128, 128, 255) : ToColor(WindowOptions().decayLabel[cell.status]));

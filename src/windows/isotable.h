@@ -52,6 +52,7 @@ private:
     void PaintResults(QPainter& painter, const PlacedCell& place);
     QStaticText Prepare(TextKind kind, const QString& text) const;
     const QStaticText& GetValueText(const QString& text);
+    int ResultsTop(int y) const { return static_cast<int>(y + cellHeight - 6 - 2 * valueHeight); }
     int Column() const;
     int Row() const;
     void ScrollTo(int column, int row);

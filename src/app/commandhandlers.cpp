@@ -81,7 +81,8 @@ void TMainWindow::BindFileQuestions()
     PathTable& paths = Paths();
     auto ask = [this, &paths](int id, const char* filter, std::string& file, bool& chosen, bool save) {
         commands.On(id, [=, this, &paths, &file, &chosen] {
-            const std::string name = save ? user.SaveName(filter, paths.degraderDir) : user.OpenName(filter, paths.degraderDir);
+            const std::string name =
+                save ? user.SaveName(filter, paths.degraderDir) : user.OpenName(filter, paths.degraderDir);
             chosen = !name.empty();
             if (chosen) file = name;
         });
@@ -195,7 +196,8 @@ void TMainWindow::BindRateCommands()
     // The chart shows no results of a nucleus that was not calculated after all.
     commands.On(CalculateNucleus, [this] { ChartOpenAfterCalc() &= transmission.CalcNucleusAllMechanisms(); });
     commands.On(ChooseNucleus, [this] {
-        if (TCNSDlg(Here(), CurrentNucleus(), "Choose nucleus").exec() == TCNSDlg::PickWanted) PickNucleusOnChart(commands);
+        if (TCNSDlg(Here(), CurrentNucleus(), "Choose nucleus").exec() == TCNSDlg::PickWanted)
+            PickNucleusOnChart(commands);
     });
     commands.On(11853, [this] {
         auto* list = new TListWin(Here(), "Debug Information (for last calculation)");
@@ -211,7 +213,8 @@ void TMainWindow::BindRateCommands()
     commands.On(28878, [this] { transmission.CmClearSelectedRate(); });
     commands.On(28877, [this] { ClearModelCalculations(); });
     commands.On(19057, [this] {
-        for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
+        for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan})
+            SecondaryReactionMemory(table).Clear();
         UpdateMechanismMenus();
     });
 }
@@ -219,8 +222,8 @@ void TMainWindow::BindRateCommands()
 void TMainWindow::BindPrograms()
 {
     const struct { int id; const char* program; const char* parameter; } programs[] = {
-        {21478, "orvand", "kova"}, {14755, "pace4", "kova"}, {19033, "ETACHA4_GUI", "kova"}, {19034, "ETACHA4_DOS", "kova"},
-        {14758, "moter", ""}, {19008, "charge", "kova"}, {19009, "global", "kova"}};
+        {21478, "orvand", "kova"}, {14755, "pace4", "kova"}, {19033, "ETACHA4_GUI", "kova"},
+        {19034, "ETACHA4_DOS", "kova"}, {14758, "moter", ""}, {19008, "charge", "kova"}, {19009, "global", "kova"}};
     for (auto& [id, program, parameter] : programs)
         commands.On(id, [=, this] { StartProgram(user, program, parameter); });
     commands.On(26226, [this] { OpenWithItsProgram(user, "kova.xlsm"); });

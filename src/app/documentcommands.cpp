@@ -176,8 +176,10 @@ void DocumentCommands::OfferRecalculation(int version)
     if (user.Show(Box::YesNo, "This file has been\ncreated by the old\nversion of the code", "Repeat calculations???")
         != Answer::Yes)
         return;
-    auto [lowZ, highZ] = std::minmax_element(nuclei.begin(), nuclei.end(), [](auto& a, auto& b) { return a.GetZ() < b.GetZ(); });
-    auto [lowN, highN] = std::minmax_element(nuclei.begin(), nuclei.end(), [](auto& a, auto& b) { return a.GetN() < b.GetN(); });
+    auto [lowZ, highZ] =
+        std::minmax_element(nuclei.begin(), nuclei.end(), [](auto& a, auto& b) { return a.GetZ() < b.GetZ(); });
+    auto [lowN, highN] =
+        std::minmax_element(nuclei.begin(), nuclei.end(), [](auto& a, auto& b) { return a.GetN() < b.GetN(); });
     Experiment().highest.Set(highZ->GetZ(), highN->GetN());
     Experiment().lowest.Set(lowZ->GetZ(), lowN->GetN());
     commands.Run(ClearRates);
@@ -186,13 +188,18 @@ void DocumentCommands::OfferRecalculation(int version)
 
 void DocumentCommands::CheckAttachedFiles()
 {
-    const struct { int asked; std::string& name; std::string directory; const char *absent, *load, *missing; } files[] = {
+    const struct {
+        int asked;
+        std::string& name;
+        std::string directory;
+        const char *absent, *load, *missing;
+    } files[] = {
         {Options().checkCfgFiles, Experiment().configurationName, ConfigDir(),
-         "Configuration file name is absent in the KIZ-file!", "Load a configuration file now and save afte the KIZ-file",
+         "Configuration file name is absent in the KIZ-file!",
+         "Load a configuration file now and save afte the KIZ-file",
          "Configuration file indicated in the KIZ-file is absent!"},
-        {Options().checkOptFiles, Experiment().optionsName, OptionsDir(),
-         "Option file name is absent in the KIZ-file!", "Load an option file now and save after KIZ-file",
-         "Option file indicated in the KIZ-file is absent!"}};
+        {Options().checkOptFiles, Experiment().optionsName, OptionsDir(), "Option file name is absent in the KIZ-file!",
+         "Load an option file now and save after KIZ-file", "Option file indicated in the KIZ-file is absent!"}};
     for (auto& [asked, name, directory, absent, load, missing] : files) {
         if (!asked) continue;
         if (name == NoName) {
@@ -232,11 +239,15 @@ void DocumentCommands::CmAppendBlocks()
 void DocumentCommands::CmConfigurationLoad()
 {
     if (!MaySetupGo()) return;
-    const std::string name = user.OpenName(ConfigurationFilter, AbsolutePath(Experiment().configurationName, ConfigDir()));
+    const std::string name =
+        user.OpenName(ConfigurationFilter, AbsolutePath(Experiment().configurationName, ConfigDir()));
     if (!name.empty()) LoadConfiguration(name);
 }
 
-void DocumentCommands::LoadDefaultConfiguration() { LoadConfiguration(AbsolutePath(Paths().configurationFile, ConfigDir())); }
+void DocumentCommands::LoadDefaultConfiguration()
+{
+    LoadConfiguration(AbsolutePath(Paths().configurationFile, ConfigDir()));
+}
 
 bool DocumentCommands::LoadConfiguration(const std::string& name)
 {
@@ -341,7 +352,8 @@ bool DocumentCommands::CmResultsMake(ReportPart part)
         user.Show(Box::Error, "It's necessary to Save the File before!", "Can't open transmission result file!");
         if (!CmFileSaveAs()) return false;
     }
-    const ReportTitle title{documentName, Experiment().configurationName, Experiment().optionsName, Paths().commentText};
+    const ReportTitle title{documentName, Experiment().configurationName, Experiment().optionsName,
+                            Paths().commentText};
     const auto monitor = user.Watch("Calculation results");
     const std::string name = MakeResultsName(documentName);
     if (WriteWholeFile(name, MakeResultsReport(title, part, monitor.get()))) return true;

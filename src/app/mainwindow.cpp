@@ -99,7 +99,8 @@ void TMainWindow::RebuildPlotMenus()
 {
     std::vector<PlacedBlock> blocks;
     for (BLOCK* b = Blocks().Stripper().GetNext(); b; b = b->GetNext())
-        if (b->GetKind() != BlockKind::Fit) blocks.push_back({b->GetName(), b->IsEnabled() && !b->IsBehindFaradayCup()});
+        if (b->GetKind() != BlockKind::Fit)
+            blocks.push_back({b->GetName(), b->IsEnabled() && !b->IsBehindFaradayCup()});
     if (blocks.size() > LongestBlockMenu) user.Show(Box::Error, "Number not in range", "Error");
     FillGroupMenus(*frame.menuBar(), commands, blocks);
 }
@@ -113,7 +114,8 @@ void TMainWindow::UpdateMechanismMenus()
     if (mechanism == std::exchange(shownMechanism, mechanism)) return;
 
     using namespace Mechanism;
-    const bool abrasion = mechanism == Fragmentation || (mechanism >= AbrasionFissionLow && mechanism <= AbrasionFissionHigh);
+    const bool abrasion =
+        mechanism == Fragmentation || (mechanism >= AbrasionFissionLow && mechanism <= AbrasionFissionHigh);
     const bool fission = mechanism >= FusionFission && mechanism <= AbrasionFissionHigh;
     commands.Action(18021)->setText(abrasion ? "Prefragment Search and Evaporation options" : "Evaporation options");
     commands.Action(19976)->setText(abrasion ? "Excitation energy of prefragment"
@@ -138,7 +140,8 @@ void TMainWindow::UpdateGadgets()
 
     const MATRIX& line = Optics().matrix;
     const double x = line(0, 5), y = line(2, 5), dispersion = std::abs(x) > std::abs(y) ? x : y;
-    frame.SetGadget(TFrame::Settings, Format("DG=%-.2fmm/%%    NP=%i    R=0x%02X", dispersion, options.NP, options.MechanismMask));
+    frame.SetGadget(TFrame::Settings,
+                    Format("DG=%-.2fmm/%%    NP=%i    R=0x%02X", dispersion, options.NP, options.MechanismMask));
 }
 
 // ---------------------------------------------------------------- clearing
@@ -155,7 +158,8 @@ void TMainWindow::ClearAllRateCalculations()
     const bool tooMany = count > 4;
     if (tooMany) {
         count = LimitChargeChangingBlocks();
-        user.Show(Box::Note, "Number of secondary targets\nexceeds the maximum (3)!\nKOVA++ has corrected that", Attention);
+        user.Show(Box::Note, "Number of secondary targets\nexceeds the maximum (3)!\nKOVA++ has corrected that",
+                  Attention);
     }
     CheckEffectiveLengthBlocks();
     if (count != std::exchange(productionTargets, count) || tooMany)

@@ -7,7 +7,8 @@
 
 void AskUpdatePackageFiles(User& user)
 {
-    std::string text = "Do you want to replace already existent KOVA++ package files\nin the \"My Documents\" directory?";
+    std::string text =
+        "Do you want to replace already existent KOVA++ package files\nin the \"My Documents\" directory?";
     std::string caption = "Overwrite KOVA++ package files?";
     if (Paths().newVersionInstalled) {
         text = "New KOVA++ version has been installed in this computer.\n" + text;

@@ -6,7 +6,12 @@
 #include <QFileInfo>
 #include <QProcess>
 
-static constexpr char Missing[] = "Program is absent!";
+static bool TellMissing(User& user, const std::string& name)
+{
+    user.Show(Box::Error, "\"" + name + "\" is not installed.\nIt belongs into the directory\n" + Paths().programDir,
+              "Program is absent!");
+    return false;
+}
 
 bool StartProgram(User& user, const std::string& name, const std::string& parameter)
 {
@@ -20,18 +25,13 @@ bool StartProgram(User& user, const std::string& name, const std::string& parame
         user.Show(Box::Error, "The program cannot be started:\n" + program.filePath().toStdString(), "Error!");
         return false;
     }
-    user.Show(Box::Error, "\"" + name + "\" is not installed.\nIt belongs into the directory\n" + Paths().programDir, Missing);
-    return false;
+    return TellMissing(user, name);
 }
 
 bool OpenWithItsProgram(User& user, const std::string& file)
 {
     const std::string path = Paths().programDir + file;
-    if (!QFileInfo::exists(QString::fromStdString(path))) {
-        user.Show(Box::Error, "\"" + file + "\" is not installed.\nIt belongs into the directory\n" + Paths().programDir,
-                  Missing);
-        return false;
-    }
+    if (!QFileInfo::exists(QString::fromStdString(path))) return TellMissing(user, file);
     user.OpenPage(path);
     return true;
 }

@@ -131,7 +131,8 @@ bool TransmissionCommands::CheckSecondaryReactionRange(const Celement& upper, co
     Celement lowest = lower;
     if (!(target.GetEntry3() > 0)) return true;    // without a target nothing reacts in it
     if (!chooseRange(lowest)) return false;
-    const bool finished = SecondaryReactionsInTarget(memory, &user, target, SecondaryProcedure::AllCoefficients, lowest) > 0;
+    const bool finished =
+        SecondaryReactionsInTarget(memory, &user, target, SecondaryProcedure::AllCoefficients, lowest) > 0;
     commands.Run(RefreshMechanism);
     return finished;
 }
@@ -208,7 +209,8 @@ void TransmissionCommands::CmCalcArea()
     if (!chooseNucleus("Choose Opposite corner of rectangle")) return;
     const Celement second = CurrentNucleus();
 
-    const int highZ = std::max({first.GetZ(), second.GetZ(), 1}), lowZ = std::max(std::min(first.GetZ(), second.GetZ()), 1);
+    const int highZ = std::max({first.GetZ(), second.GetZ(), 1}),
+              lowZ = std::max(std::min(first.GetZ(), second.GetZ()), 1);
     const int highN = std::max(first.GetN(), second.GetN()), lowN = std::min(first.GetN(), second.GetN());
     const double start = Now();
     Experiment().highest = Experiment().lowest = lowestReached = Celement(highZ, highN);
@@ -263,7 +265,8 @@ void TransmissionCommands::ForgetModelRuns()
     ClearAblationRuns();
     for (int mechanism = Mechanism::FusionFission; mechanism <= Mechanism::AbrasionFissionHigh; ++mechanism)
         FissionYieldModels(mechanism).yields.reset();
-    for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
+    for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan})
+        SecondaryReactionMemory(table).Clear();
 }
 
 void TransmissionCommands::CmClearSelectedRate()

@@ -1,10 +1,44 @@
 #include "utilities/commands.h"
 
+#include "platform/files.h"
+#include "platform/text.h"
+#include "platform/user.h"
 #include "utilities/calc.h"
+#include "utilities/fortrantoc.h"
 #include "utilities/unitsdlg.h"
+#include "windows/listwin.h"
+
+// Asks for the source and for the new file, and shows that.
+static void ConvertFortran(Host host)
+{
+    const std::string name =
+        host.user.OpenName("FORTRAN files (*.for;*.f;*.f77)|*.for;*.f;*.f77|All files (*.*)|*.*", "");
+    if (name.empty()) return;
+    const auto source = ReadTextFile(name);
+    if (!source) {
+        host.user.Show(Box::Error, "Can't open file!", name);
+        return;
+    }
+    std::string proposed = name;
+    RemoveExtension(proposed);
+    const std::string target = host.user.SaveName("C files (*.c)|*.c", proposed + ".c");
+    if (target.empty()) return;
+    const TranslatedProgram program = FortranToC(*source);
+    if (!WriteWholeFile(target, program.text)) {
+        host.user.Show(Box::Error, "Writing Error!", target);
+        return;
+    }
+    ShowTextFile(host, target);
+    if (program.byHand > 0)
+        host.user.Show(Box::Note,
+                       Format("%d statements have no counterpart in C.\nThey stand in comments marked \"by hand\".",
+                              program.byHand),
+                       ExtractFileName(target, true));
+}
 
 void BindUtilities(Host host)
 {
+    host.commands.On(19007, [=] { ConvertFortran(host); });
     Commands& commands = host.commands;
     commands.On(93, [=] { (new TCalc(host))->Stay(); });
     commands.On(21479, [=] { (new TUnitsDlg(host))->Stay(); });

@@ -27,25 +27,25 @@ bool AnyNotPositive(std::span<const double> values)
     return std::any_of(values.begin(), values.end(), [](double v) { return !(v > 0); });
 }
 
-double Product(const std::vector<double>& a, const std::vector<double>& b)
+double Product(const Array<double>& a, const Array<double>& b)
 {
     return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
 }
 
 // Coefficients of the columns whose sum comes nearest to the right side. Orthogonal columns keep twice the digits of the
 // normal equations; a column that the others already make up gets 0.
-std::vector<double> LeastSquares(std::vector<std::vector<double>> columns, std::vector<double> right)
+Array<double> LeastSquares(Array<Array<double>> columns, Array<double> right)
 {
     const size_t count = columns.size();
-    std::vector<double> coef(count, 0), size(count);
-    std::vector<std::vector<double>> triangle(count, std::vector<double>(count, 0));
+    Array<double> coef(count, 0), size(count);
+    Array<Array<double>> triangle(count, Array<double>(count, 0));
     for (size_t k = 0; k < count; ++k) size[k] = std::sqrt(Product(columns[k], columns[k]));
     for (size_t k = 0; k < count; ++k) {
         const double length = std::sqrt(Product(columns[k], columns[k]));
         if (length <= 1e-13 * size[k]) continue;
         triangle[k][k] = length;
         for (double& value : columns[k]) value /= length;
-        const auto takeOut = [&](std::vector<double>& other) {
+        const auto takeOut = [&](Array<double>& other) {
             const double share = Product(columns[k], other);
             for (size_t i = 0; i < other.size(); ++i) other[i] -= share * columns[k][i];
             return share;
@@ -76,8 +76,8 @@ FitResult PolynomialFit(std::span<const double> x, std::span<const double> y, in
         return fit;
     }
 
-    std::vector<std::vector<double>> powers(degree + 1, std::vector<double>(x.size(), 1));
-    std::vector<double> right(x.size());
+    Array<Array<double>> powers(degree + 1, Array<double>(x.size(), 1));
+    Array<double> right(x.size());
     for (size_t i = 0; i < x.size(); ++i) {
         const double X = logX ? std::log(x[i]) : x[i];
         right[i] = logY ? std::log(y[i]) : y[i];

@@ -3,14 +3,16 @@
 #include <span>
 #include <vector>
 
+#include "numerics/arraymemory.h"
+
 // Least-squares fits.
 
 enum class FitAxes { Linear = 0, LogX = 1, LogBoth = 2, LogY = 3 };
 
 struct FitResult {
     int status = 1;                  // -1: not enough points, -2: a value that is not positive on a logarithmic axis
-    std::vector<double> coef;        // coef[k] belongs to x^k, or (ln x)^k
-    std::vector<double> fitted;      // at the points; exp of the polynomial for logarithmic y
+    Array<double> coef;              // coef[k] belongs to x^k, or (ln x)^k
+    Array<double> fitted;            // at the points; exp of the polynomial for logarithmic y
     double relativeRms = 0;          // percent
     double absoluteRms = 0;
 };

@@ -22,9 +22,9 @@ double distribution2::ChangeVariable(const double* newX, int mode, const double*
     }
 
     // both variables, in the order in which the new one rises
-    std::vector<double> newAxis(newX, newX + n + 1), oldAxis = abscissae, oldValues = values;
+    Array<double> newAxis(newX, newX + n + 1), oldAxis = abscissae, oldValues = values;
     if (direction < 0) {
-        for (std::vector<double>* v : {&newAxis, &oldAxis, &oldValues}) std::reverse(v->begin(), v->end());
+        for (Array<double>* v : {&newAxis, &oldAxis, &oldValues}) std::reverse(v->begin(), v->end());
     }
     distribution2 inverse(0, 1, n);
     inverse.SetXArray(newAxis.data());

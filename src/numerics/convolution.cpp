@@ -49,7 +49,7 @@ void SampleOntoGrid(const Samples& component, double lo, double step, int n, int
 // Sum of two quantities, both sampled on the same grid around 0.
 void SumOnGrid(const double* a, const double* b, int n, double* result)
 {
-    std::vector<double> sum(2 * n + 2);
+    Array<double> sum(2 * n + 2);
     for (int j = 0; j <= n; j++) {
         if (a[j] == 0) continue;
         for (int i = 0; i <= n; i++) sum[i + j] += a[j] * b[i];
@@ -166,7 +166,7 @@ void distribution::AddGeometricTails()
 void distribution::ForwardSpectrum(Complex* spectrum) const
 {
     assert(IsPowerOfTwo(n));
-    std::vector<double> memory(4 * n);
+    Array<double> memory(4 * n);
     double* const m = memory.data();
     std::copy_n(values.begin(), n, m);
     const SplitComplex sum = FourierSum({m, m + n}, {m + 2 * n, m + 3 * n}, n, Circle::Exact);
@@ -176,7 +176,7 @@ void distribution::ForwardSpectrum(Complex* spectrum) const
 void distribution::InverseSpectrum(Complex* spectrum, int factorCount)
 {
     assert(IsPowerOfTwo(n));
-    std::vector<double> memory(4 * n);
+    Array<double> memory(4 * n);
     double* const m = memory.data();
     for (int k = 0; k < n; k++) {
         m[k] = spectrum[k].real();

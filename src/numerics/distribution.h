@@ -5,6 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "numerics/arraymemory.h"
+
 struct Samples;
 
 using Complex = std::complex<double>;
@@ -230,9 +232,9 @@ protected:
     double xmin, xmax, step;
     int n;
     mutable double mean = -777, sigma = 0, maxCache = -1e50, minCache = 1e50;
-    std::vector<double> values;
+    Array<double> values;
     std::string name, label;
-    mutable std::vector<double> spline2nd;
+    mutable Array<double> spline2nd;
     mutable bool splineValid = false;
 
     void Copy(const distribution& other);

@@ -120,7 +120,7 @@ void SortRanks(int count, double* values, short* index)
 {
     SortIndex(count, values, index);
     if (!index) return;
-    const std::vector<short> sorted(index, index + count);
+    const Array<short> sorted(index, index + count);
     for (int place = 0; place < count; place++) index[sorted[place]] = static_cast<short>(place);
 }
 
@@ -225,8 +225,8 @@ void distribution2::CropToNonZero()
     while (first < n && values[first] == 0) first++;
     while (last > 0 && values[last] == 0) last--;
     first = std::min(first, last);
-    values = std::vector<double>(values.begin() + first, values.begin() + last + 1);
-    abscissae = std::vector<double>(abscissae.begin() + first, abscissae.begin() + last + 1);
+    values = Array<double>(values.begin() + first, values.begin() + last + 1);
+    abscissae = Array<double>(abscissae.begin() + first, abscissae.begin() + last + 1);
     n = last - first;
     AbscissaeChanged();
 }
@@ -235,7 +235,7 @@ void distribution2::Regularize()
 {
     SortByX();
     const double gap = 2 * step;
-    std::vector<double> newX, newValues;
+    Array<double> newX, newValues;
     const auto add = [&](double x, double v) {
         newX.push_back(x);
         newValues.push_back(v);

@@ -126,7 +126,7 @@ public:
     void DebugDump(const std::string& title) const;
 
 protected:
-    std::vector<double> abscissae;
+    Array<double> abscissae;
 
     void FollowGrid() override;
 

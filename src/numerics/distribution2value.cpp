@@ -214,7 +214,7 @@ void distribution2::SmoothGauss(int first, int last, double width_steps)
     SortByX();
     const double width = step * width_steps;
     if (!(width > 0)) return;
-    const std::vector<double> before = values;
+    const Array<double> before = values;
     first = std::max(first, 0);
     last = std::min(last, n);
     if (first >= last) {

@@ -134,8 +134,8 @@ void distribution::FoldVariableGauss(const double* leftWidths, const double* rig
     if (widest < 2 * least) return;
 
     const double reachLeft = narrow ? 3 : 4, reachRight = narrow ? 1 : 4;
-    std::vector<distribution> points(n + 1, distribution(0, 1, n));
-    std::vector<const distribution*> list(n + 1);
+    Array<distribution> points(n + 1, distribution(0, 1, n));
+    Array<const distribution*> list(n + 1);
     for (int i = 0; i <= n; i++) {
         const double x = GetBinX(i);
         const double left = std::max(std::abs(leftWidths[i]), least);
@@ -147,7 +147,7 @@ void distribution::FoldVariableGauss(const double* leftWidths, const double* rig
         }
         list[i] = &points[i];
     }
-    const std::vector<double> weights = values;
+    const Array<double> weights = values;
     SumOf(n + 1, list.data(), LinearMethod, false, weights.data(), 0);
 }
 

@@ -16,7 +16,7 @@ constexpr double FwhmPerSigma = 2.3548;
 
 // Middle of the run of equal values that begins at the first extreme one.
 template <class Better>
-int FindExtreme(const std::vector<double>& values, double& extreme, Better better)
+int FindExtreme(const Array<double>& values, double& extreme, Better better)
 {
     const int count = static_cast<int>(values.size());
     int first = -1;

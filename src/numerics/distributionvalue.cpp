@@ -198,11 +198,11 @@ void distribution::SmoothSavitzkyGolay(int first, int last, bool log, bool, int 
 
     // logarithms exist in the run alone; without them the window may look at the zeros beside it
     const int lowest = log ? first : 0, highest = log ? last : n;
-    std::vector<double> before = values;
+    Array<double> before = values;
     if (log) {
         for (int i = first; i <= last; i++) before[i] = std::log(std::max(before[i], 1e-43));
     }
-    std::vector<double> weights(4 * w + 1);
+    Array<double> weights(4 * w + 1);
     int weightsLeft = -1, weightsRight = -1;
     for (int i = first; i <= last; i++) {
         // the window keeps its 2 w + 1 points near the ends, where the range has them
@@ -225,7 +225,7 @@ void distribution::SmoothSavitzkyGolay(int first, int last, bool log, bool, int 
 
 void distribution::SmoothGauss(int first, int last, double width_steps)
 {
-    const std::vector<double> before = values;
+    const Array<double> before = values;
     const int reach = static_cast<int>(std::clamp(4 * width_steps, 0.0, n + 0.0));
     const double width = std::max(std::abs(step) * width_steps, 1e-10);
     first = std::max(first, 0);
@@ -234,7 +234,7 @@ void distribution::SmoothGauss(int first, int last, double width_steps)
         first = 0;
         last = n;
     }
-    std::vector<double> kernel(reach + 1);
+    Array<double> kernel(reach + 1);
     for (int k = 0; k <= reach; k++) kernel[k] = std::exp(-Sqr(k * step) / (2 * width * width));
     for (int i = first; i <= last; i++) {
         if (!(before[i] > 0)) continue;

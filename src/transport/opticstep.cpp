@@ -95,10 +95,10 @@ int Walk::RegularizeMapping(const distribution& intensity, const double* grid, c
     const int top = intensity.GetMaxIndex();
     const double anchor = values[top];
     const std::span<const double> x(grid, n + 1);
-    const std::vector<double> given(values, values + n + 1);
+    const Array<double> given(values, values + n + 1);
     int order = forceLinear ? 1 : 2;
     FitResult fit = PolynomialFit(x, given, order);
-    std::vector<double>& w = fit.fitted;
+    Array<double>& w = fit.fitted;
     if (order == 2 && fit.status >= 0 && std::abs(fit.coef[2]) > 1e-20) {
         const double vertex = -0.5 * fit.coef[1] / fit.coef[2];
         const double low = std::min(grid[0], grid[n]), high = std::max(grid[0], grid[n]);

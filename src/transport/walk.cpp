@@ -31,7 +31,6 @@ Walk::Walk() : energySpread(0, 1, Options().NP), anglePerMomentum(0, 1, Options(
 
 void Walk::Resize()
 {
-    aligned = distrFour();
     anglePerMomentum = distribution2(0, 1, Options().NP);
     kinematics.Resize(Options().NP);
 }

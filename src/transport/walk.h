@@ -157,7 +157,6 @@ private:
     BLOCK_Compound_CS* secondaryTarget = nullptr;
 
     Scratch scratch;
-    distrFour aligned;
     distribution2 anglePerMomentum;
     std::vector<double> before, after, lower, upper, straggling;
     Ccalc backup;

@@ -131,6 +131,9 @@ void PhysLine::ApplySlits(const BLOCK& block)
         if (low >= left && high <= right) continue;
 
         double cut[4];
+        const double centre = (x[1] + x[2]) / 2;
+        // Slits far beyond the bundle are not reached by another momentum, as behind an achromatic line.
+        const bool farOff = std::max(left - high, low - right) > high - low;
         if (high <= left || low >= right) {
             constexpr double place[4] = {-0.5, -0.2, 0.2, 0.5};
             for (int k = 0; k < 4; ++k) cut[k] = (left + right) / 2 + sign * place[k];
@@ -138,7 +141,7 @@ void PhysLine::ApplySlits(const BLOCK& block)
             if (high - low < 0.05) continue;
             // mean and width of the part of a Gaussian between the slits
             const double a = std::max(low, left), b = std::min(high, right);
-            const double centre = (x[1] + x[2]) / 2, sigma = std::max(SigmaPerFwhm * width, 1e-3);
+            const double sigma = std::max(SigmaPerFwhm * width, 1e-3);
             const double u = (a - centre) / sigma, v = (b - centre) / sigma;
             const auto density = [](double t) { return std::exp(-t * t / 2) * 0.3989422804014327; };
             const double share = (std::erf(v * M_SQRT1_2) - std::erf(u * M_SQRT1_2)) / 2;
@@ -158,15 +161,16 @@ void PhysLine::ApplySlits(const BLOCK& block)
 
         // what stands at the new places
         for (int k = 0; k < 4; ++k) {
-            const int i = (cut[k] - (x[1] + x[2]) / 2) * sign < 0 ? 0 : 1;    // the rays on this side of the centre
+            const int i = (cut[k] - centre) * sign < 0 ? 0 : 1;    // the rays on this side of the centre
             const auto at = [&](const double* y) {
                 return InterpolateQuadratic(x[i], y[i], x[i + 1], y[i + 1], x[i + 2], y[i + 2], cut[k]);
             };
             TestRay& ray = rays[order[k]];
             Position(order[k], p) = cut[k];
+            (p == 0 ? ray.cutX : ray.cutY) = true;
+            if (farOff) continue;
             Position(order[k], 1 - p) = at(other);
             ray.energy_MeVu = std::max(EnergyFromMomentum(ion, std::max(at(momentum), 0.0)), 0.0);
-            (p == 0 ? ray.cutX : ray.cutY) = true;
         }
     }
 }

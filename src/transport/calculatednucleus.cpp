@@ -6,12 +6,6 @@
 
 #include <algorithm>
 
-const char* const TransportMechanismNames[TransportMechanismCount] = {
-    "Projectile Fragmentation",   "Fusion -> Residual",         "Fusion -> Fission",
-    "Coulomb fission",            "Abrasion-Fission (Low Ex)",  "Abrasion-Fission (Mid Ex)",
-    "Abrasion-Fission (High Ex)", "Two body reaction",          "ISOL method",
-    "Secondary Target ~1",        "Secondary Target ~2",        "Secondary Target ~3"};
-
 const char* const TransportMechanismShortNames[TransportMechanismCount] = {
     "ProjFrag", "FusRes",  "FusFis", "CoulFis",  "AFlow",    "AFmid",
     "AFhigh",   "TwoBody", "ISOL",   "SecTarg1", "SecTarg2", "SecTarg3"};

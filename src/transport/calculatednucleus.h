@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "nucdata/reglage.h"
+#include "reactions/mechanismnames.h"
 
 class BLOCK;
 
@@ -32,7 +33,6 @@ enum BlockColumnIndex {
 // Codes beyond the production mechanisms of the options: products of the materials marked as production targets.
 constexpr int MechanismSecondaryTarget = 9;    // 9, 10 and 11
 constexpr int TransportMechanismCount = 12;
-extern const char* const TransportMechanismNames[TransportMechanismCount];
 extern const char* const TransportMechanismShortNames[TransportMechanismCount];
 
 // A nucleus with its charge in every section of the line, and what was calculated for it by one reaction mechanism.

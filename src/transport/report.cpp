@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/user.h"
+#include "reactions/mechanismnames.h"
 #include "transport/registry.h"
 
 #include <algorithm>
@@ -21,11 +22,9 @@ namespace {
 
 const char* const ShortMechanism[TransportMechanismCount] = {"FA", "FR", "FF", "CF", "AL", "AM",
                                                              "AH", "TB", "IS", "T1", "T2", "T3"};
-const char* const VelocityModelNames[6] = {"Constant", "Borrel", "Rami", "Convolution", "Two body", "Morrissey"};
-const char* const MomentumModelNames[4] = {"Goldhaber", "Morrissey", "Friedman", "Universal parameterization"};
 const char* const FriedmanModeNames[4] = {"Energy from Qg", "Excitation from dSurface", "Qg + dSurface", "Qg"};
 const char* const ConvolutionModeNames[3] = {"Qg", "dSurface", "Qg + dSurface"};
-const char* const DriftElementNames[4] = {"beam-line", "standard", "multipole", "e-quadrupole"};
+const char* const MultipoleNames[4] = {"m-drift", "QUADrupole", "SEXTupole", "MULTipole"};
 const char* const IntensityUnitNames[4] = {"enA", "pnA", "pps", "kW "};
 const char* YesNo(int value) { return value ? "Yes" : "No"; }
 
@@ -89,7 +88,7 @@ void PrintLayer(Report& report, const char* label, const Compound& layer)
     std::string line = Padded(label + (layer.GetEntry3() > 0 ? layer.BuildFormula() : std::string(" ")), 40);
     line += Format("%-7g mg/cm2 (%-7g microns)", layer.GetThicknessInUnit(ThicknessUnit::MgCm2),
                    layer.GetThicknessInUnit(ThicknessUnit::Micron));
-    line = Padded(line, 72 > line.size() ? 72 : line.size() + 1);
+    line = Padded(line, line.size() + 1 < 72 ? 72 : line.size() + 2);
     report.text += line + Format("angle=%.2f mrad\n", layer.GetAngle() * 17.453292519943297);
 }
 
@@ -98,9 +97,9 @@ void PrintFragmentationModels(Report& report)
     const OptionRecord& o = Options();
     const double surface = Settings().evaporation.Gamma_Surface;
     const std::string velocity =
-        o.velocityMethod == 0 ? Format("%.3f", o.V0) : VelocityModelNames[std::clamp(o.velocityMethod, 0, 5)];
+        o.velocityMethod == 0 ? Format("%.3f", o.V0) : VelocityMethodNames[std::clamp(o.velocityMethod, 0, 5)];
     report.Print("\n         Mechanism : Vopt/Vbeam=%s       Momentum=%s", velocity.c_str(),
-                 MomentumModelNames[std::clamp(o.widthMethod, 0, 3)]);
+                 WidthMethodNames[std::clamp(o.widthMethod, 0, 3)]);
     if (o.velocityMethod == 1)
         report.Print("\n                   : BindingEnergy=%.3f MeV    Shift of VV0 calc=%.4f", o.BindingEnergyVV0, o.ShiftVV0);
     report.Print("\n                   : Velocity options - Exceed=%s  g=%.3f MeV/fm^2", YesNo(o.VelocityExceed), surface);
@@ -136,7 +135,7 @@ void PrintHeader(Report& report, const ReportTitle& title)
     PrintLayer(report, "          Target     : ", Blocks().Target().material);
     if (Blocks().Stripper().GetThickness() > 0) PrintLayer(report, "          Stripper   : ", Blocks().Stripper().material);
     report.Print("          Settings on: %s\n\n", SettingFragment().GetName(o.chargeStatesOn ? 4 : 0).c_str());
-    report.Print("            Reaction : %s\n", TransportMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
+    report.Print("            Reaction : %s\n", ReactionMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
     if (o.mechanism == Mechanism::Fragmentation) PrintFragmentationModels(report);
     report.Print("\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n", o.crossSectionMethod,
                  o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);
@@ -157,8 +156,12 @@ std::string DescribeBlock(BLOCK& block)
             const auto& filter = static_cast<BLOCK_Wien&>(block);
             return Format("E=%-6g kV/m     B=%-6g G", filter.field_kVm, filter.field_G);
         }
-        case BlockKind::Drift:
-            return block.IsEmptyDrift() ? "slits" : DriftElementNames[static_cast<int>(static_cast<BLOCK_Drift&>(block).GetMode())];
+        case BlockKind::Drift: {
+            const auto& drift = static_cast<BLOCK_Drift&>(block);
+            if (drift.IsEmptyDrift()) return "slits";
+            const int fields = drift.CheckMultipoleFields();
+            return fields >= 0 ? MultipoleNames[fields] : DriftModeNames[static_cast<int>(drift.GetMode())];
+        }
         default: break;
     }
     if (!block.IsMaterialBlock()) return "";

@@ -82,6 +82,6 @@ SetupSummary::SetupSummary()
     if (option.CrossSection_FitFile == 1 && !list.GetFileName().empty() && !list.GetEntries().empty())
         crossSections = ExtractFileName(list.GetFileName(), false);
     acceptance = TidyNumberText(Format("%.2f", CalcMomentumAcceptance())) + "%";
-    if (code >= 0 && code < TransportMechanismCount) mechanism = TransportMechanismNames[code];
+    if (code >= 0 && code < TransportMechanismCount) mechanism = ReactionMechanismNames[code];
     if (code == Fragmentation && option.crossSectionMethod == 0) mechanism += option.AA_fast ? "-AA fast" : "-AA";
 }

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "platform/user.h"
 #include "transport/registry.h"
 #include "transport/report.h"
@@ -63,12 +64,19 @@ bool DocumentCommands::WriteDocument(const std::string& name)
     return true;
 }
 
-bool DocumentCommands::CmFileSave() { return documentName.empty() ? CmFileSaveAs() : WriteDocument(documentName); }
+// A document of the "classic" program stays as that wrote it.
+static bool IsClassic(const std::string& name) { return SameText(ExtractExtension(name), "kiz"); }
+
+bool DocumentCommands::CmFileSave()
+{
+    return documentName.empty() || IsClassic(documentName) ? CmFileSaveAs() : WriteDocument(documentName);
+}
 
 bool DocumentCommands::CmFileSaveAs(const std::string& proposed)
 {
     std::string start = proposed.empty() ? documentName : proposed;
     if (start.empty()) start = Paths().filesDir;
+    else if (IsClassic(start)) RemoveExtension(start), start += ".kpp";
     const std::string name = WithExtension(user.SaveName("KOVA++ files (*.kpp)|*.kpp", start), ".kpp");
     if (name.empty() || !WriteDocument(name)) return false;
     recent.AddFile(name);
@@ -152,7 +160,7 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     if (IsOldFormat(file)
         && user.Show(Box::YesNoCancel, "Do you want to convert the\nfile into KOVA++ format ???",
                      "This is \"classic\" KOVA file") == Answer::Yes)
-        CmFileSaveAs(name.substr(0, name.size() - ExtractExtension(name).size()) + "kpp");
+        CmFileSaveAs();
     return true;
 }
 

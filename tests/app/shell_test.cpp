@@ -195,6 +195,19 @@ TEST_F(Shell, FailedOpenOrSaveLeavesAllAsItWas)
     EXPECT_EQ(Text(foreign), letter);
 }
 
+TEST_F(Shell, ClassicDocumentsAreNeverOverwritten)
+{
+    const std::string classic = home + "files/old.kiz", text = "Version 5.4.3\n[general]\nProjectile = 40Ar18+\nEnergy = 100\n";
+    std::ofstream(classic) << text;
+    user.names = {classic, classic.substr(0, classic.size() - 3) + "kpp"};
+    Choose(Open);
+    EXPECT_EQ(user.heard.back(), "Do you want to convert the\nfile into KOVA++ format ??? | This is \"classic\" KOVA file");
+    EXPECT_EQ(Projectile().GetZ(), 18);
+    Choose(Save);
+    EXPECT_EQ(Text(classic), text);
+    EXPECT_EQ(Text(home + "files/old.kpp").substr(0, 14), "Version 10.0.6");
+}
+
 TEST_F(Shell, ClosingAsksToSaveUntilTheAnswerIsClear)
 {
     Experiment().isModified = true;

@@ -31,21 +31,17 @@ static bool RunDialog(Host host, BLOCK& block)
     return std::exchange(MaterialDialogAccepted(), false);
 }
 
-bool EditBlock(Host host, BLOCK& block)
+// Dialogs edit their block live, so the views follow a cancelled one as well.
+static bool Finish(Host host, bool confirmed)
 {
-    if (!RunDialog(host, block)) return false;
-    host.commands.Run(RefreshSetup);
+    if (confirmed) host.commands.Run(RefreshSetup);
     host.commands.Post(RedrawViews);
-    return true;
+    return confirmed;
 }
 
-bool EditSlits(Host host, BLOCK& block)
-{
-    if (TAccDlg(host, block).exec() != QDialog::Accepted) return false;
-    host.commands.Run(RefreshSetup);
-    host.commands.Post(RedrawViews);
-    return true;
-}
+bool EditBlock(Host host, BLOCK& block) { return Finish(host, RunDialog(host, block)); }
+
+bool EditSlits(Host host, BLOCK& block) { return Finish(host, TAccDlg(host, block).exec() == QDialog::Accepted); }
 
 const char* BlockIcon(const BLOCK& block)
 {

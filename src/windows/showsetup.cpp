@@ -36,8 +36,8 @@ private:
     void PaintRuns(QPainter& painter, QRectF area) const;
     void PaintRegions(QPainter& painter) const;
     double RowHeight() const { return 1.15 * HeightOf(1); }
-    double TextColumn() const { return fragment->geometry().right() + 3; }
-    double NameColumn() const { return TextColumn() + WidthOf(3, "rojectile  "); }
+    double TextColumn() const { return projectile->geometry().right() + 3; }
+    double NameColumn() const { return TextColumn() + std::max(WidthOf(3, "rojectile"), WidthOf(3, "ompound")) + 8; }
 
     void changeEvent(QEvent* event) override { if (event->type() == QEvent::FontChange) LayOut(); }
     void mouseMoveEvent(QMouseEvent* event) override { Hover(regionBox.contains(event->position())); }

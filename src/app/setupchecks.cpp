@@ -17,14 +17,16 @@ void SetupChecks::Run(User& user)
     FollowBeamAndTarget(user);
 
     const int mechanism = Options().mechanism;
-    const bool abrasionFission = mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
+    const bool abrasionFission =
+        mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
     if (abrasionFission && !AbrasionFissionRegions().CheckBeamState(true))
         user.Show(Box::Note,
                   "AF exctiation energy regions have been changed due to modifications in the beam-target combination.",
                   "Check AF settings");
 
     if (std::exchange(Masses().userFileCreated, false) && !Paths().settingsFileMissing)
-        user.Show(Box::Note, "User's mass excess file has been created on the base of AME2003 database", Paths().massExcessFile);
+        user.Show(Box::Note, "User's mass excess file has been created on the base of AME2003 database",
+                  Paths().massExcessFile);
 }
 
 void SetupChecks::HoldAngles(User& user)
@@ -44,8 +46,8 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     const Cproj& projectile = Projectile();
     const int reactions = Options().MechanismMask | 1 << Options().mechanism;
     const bool wasFusion = std::exchange(fusion, reactions & (1 << FusionResidue | 1 << FusionFission));
-    const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu && target.IsSame(material)
-                      && target.GetEntry3() == material.GetEntry3();
+    const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu &&
+                      target.IsSame(material) && target.GetEntry3() == material.GetEntry3();
     if (same && wasFusion == fusion) return;
     beam = projectile;
     target = material;

@@ -32,7 +32,8 @@ void TAccLimitDlg::accept()
     const bool low = HasValue(minimum) && typed < minimum, high = HasValue(maximum) && typed > maximum;
     if (low || high) {
         user.Show(Box::Note,
-                  "Check the input value!\nShould be: \"Value\"" + std::string(low ? " >= " : " <= ") + Tidy(low ? minimum : maximum),
+                  "Check the input value!\nShould be: \"Value\"" + std::string(low ? " >= " : " <= ") +
+                      Tidy(low ? minimum : maximum),
                   "\"KOVA++\" -  Attention!");
         return;
     }
@@ -68,10 +69,16 @@ TAngleDM_Dlg::TAngleDM_Dlg(Host host, double& x_mrad, double& y_mrad) : Dialog(h
 // ---------------------------------------------------------------- acceptances and slits
 
 const TAccDlg::Plane TAccDlg::planes[2] = {
-    {"Horizontal Slit", "x", "a", {"L", "Left", LeftSlit, LeftSlider, LeftLimit}, {"R", "Right", RightSlit, RightSlider, RightLimit},
-     XTogether, XApart, XShow, XUse, XDispersion, XMomentum, AngleX, AngleXUse, AngleXDispersion, AngleXMomentum, ApertureXUse},
-    {"Vertical Slit", "y", "b", {"B", "Bottom", BottomSlit, BottomSlider, BottomLimit}, {"T", "Top", TopSlit, TopSlider, TopLimit},
-     YTogether, YApart, YShow, YUse, YDispersion, YMomentum, AngleY, AngleYUse, AngleYDispersion, AngleYMomentum, ApertureYUse}};
+    {"Horizontal Slit", "x", "a",
+     {"L", "Left", LeftSlit, LeftSlider, LeftLimit},
+     {"R", "Right", RightSlit, RightSlider, RightLimit},
+     XTogether, XApart, XShow, XUse, XDispersion, XMomentum,
+     AngleX, AngleXUse, AngleXDispersion, AngleXMomentum, ApertureXUse},
+    {"Vertical Slit", "y", "b",
+     {"B", "Bottom", BottomSlit, BottomSlider, BottomLimit},
+     {"T", "Top", TopSlit, TopSlider, TopLimit},
+     YTogether, YApart, YShow, YUse, YDispersion, YMomentum,
+     AngleY, AngleYUse, AngleYDispersion, AngleYMomentum, ApertureYUse}};
 
 TAccDlg::TAccDlg(Host host, BLOCK& block)
     : Dialog(host, block.GetName()), block(block),
@@ -80,17 +87,22 @@ TAccDlg::TAccDlg(Host host, BLOCK& block)
 {
     if (const BLOCK_Optic* line = FindOpticalUpstream(&block))
         for (int i : {0, 1}) {
-            auto element = [&](int row) { return std::abs(line->cumulative(row, 5)) < 0.001 ? 0 : line->cumulative(row, 5); };
+            auto element = [&](int row) {
+                return std::abs(line->cumulative(row, 5)) < 0.001 ? 0 : line->cumulative(row, 5);
+            };
             dispersion[i] = element(2 * i);
             angularDispersion[i] = element(2 * i + 1);
         }
 
     const bool material = block.IsMaterialBlock();
-    QList<Row> slits{{SlitBox(0), SlitBox(1)},
-                     {Group("Slits shape (see *)", {{InLine(Choice(SlitRectangle, {"Rectangle", "Ellipse"}, block.slitShape))}})}};
+    QList<Row> slits{
+        {SlitBox(0), SlitBox(1)},
+        {Group("Slits shape (see *)", {{InLine(Choice(SlitRectangle, {"Rectangle", "Ellipse"}, block.slitShape))}})}};
     if (!material) slits.last() << ApertureBox();
-    auto* frame = Group(QString("\"%1\" block : Apertures (throughout), Slits (%2)")
-                            .arg(QString::fromStdString(block.GetName()).replace("&", "&&"), material ? "before" : "after"), slits);
+    auto* frame =
+        Group(QString("\"%1\" block : Apertures (throughout), Slits (%2)")
+                  .arg(QString::fromStdString(block.GetName()).replace("&", "&&"), material ? "before" : "after"),
+              slits);
     Add(Title, frame);
 
     auto* note = new QLabel(material ? "* Elliptical slits are used in the Monte Carlo mode only.\n"
@@ -112,7 +124,8 @@ TAccDlg::TAccDlg(Host host, BLOCK& block)
 
     auto ellipseNeedsBoth = [this](int ellipse, int x, int y, const char* frame) {
         Require([=, this] { return !IsChecked(ellipse) || IsChecked(x) == IsChecked(y); },
-                "X and Y slits in the\nElliptical mode should\nbe together turned on,\nor turned off.\nCheck settings!", frame);
+                "X and Y slits in the\nElliptical mode should\nbe together turned on,\nor turned off.\nCheck settings!",
+                frame);
     };
     ellipseNeedsBoth(SlitEllipse, XUse, YUse, "frame: Slits");
     if (block.IsOptical()) ellipseNeedsBoth(AngleEllipse, AngleXUse, AngleYUse, "frame: Angular Acceptance");
@@ -187,8 +200,9 @@ QWidget* TAccDlg::SlitBox(int plane)
     auto* show = CheckBox(p.show, "Show in schematics");
     Check(p.show, slits.IsShown());
 
-    auto* values = Rows({{QString("Dispersion (%1|d)").arg(p.position), Label(p.dispersion, Tidy(dispersion[plane]).c_str()), "mm/%"},
-                         {"Momentum acceptance, total", Label(p.momentum), "%"}});
+    auto* values = Rows(
+        {{QString("Dispersion (%1|d)").arg(p.position), Label(p.dispersion, Tidy(dispersion[plane]).c_str()), "mm/%"},
+         {"Momentum acceptance, total", Label(p.momentum), "%"}});
     return Group(p.title, {{InLine({{use}, {show}})}, {InLine({{together}, {apart}})}, {place}, {values}});
 }
 
@@ -198,8 +212,12 @@ QWidget* TAccDlg::AngleBox()
     for (int i : {0, 1}) {
         const Plane& p = planes[i];
         const BLOCK_Component& component = block.planes[i];
-        rows << Row{i ? "Vertical ±" : "Horizontal ±", Edit(p.angle, "0-9."), "mrad", CheckBox(p.angleUse, "Use in Calculations"),
-                    QString("(%1|d)").arg(p.slope), Beside({Label(p.angleDispersion, Tidy(angularDispersion[i]).c_str()), "mrad/%"}),
+        rows << Row{i ? "Vertical ±" : "Horizontal ±",
+                    Edit(p.angle, "0-9."),
+                    "mrad",
+                    CheckBox(p.angleUse, "Use in Calculations"),
+                    QString("(%1|d)").arg(p.slope),
+                    Beside({Label(p.angleDispersion, Tidy(angularDispersion[i]).c_str()), "mrad/%"}),
                     Beside({Label(p.angleMomentum), "%"})};
         SetNumber(p.angle, "%.2f", component.angularAcceptance_mrad);
         Check(p.angleUse, component.useAngularAcceptance);
@@ -210,10 +228,11 @@ QWidget* TAccDlg::AngleBox()
         });
         On(p.angleUse, &TAccDlg::ShowAngles);
     }
-    auto* box = Group("ANGULAR ACCEPTANCE",
-                      {{Rows(rows)},
-                       {Beside({Group("Shape", {{InLine(Choice(AngleRectangle, {"Rectangle", "Ellipse"}, angleShape))}}),
-                                "Solid angle", Label(SolidAngle), "msr", Button(Units, "mrad <-> deg", "units")})}});
+    auto* box =
+        Group("ANGULAR ACCEPTANCE",
+              {{Rows(rows)},
+               {Beside({Group("Shape", {{InLine(Choice(AngleRectangle, {"Rectangle", "Ellipse"}, angleShape))}}),
+                        "Solid angle", Label(SolidAngle), "msr", Button(Units, "mrad <-> deg", "units")})}});
     for (int id : {AngleRectangle, AngleEllipse}) On(id, &TAccDlg::ShowAngles);
     On(Units, [this] {
         if (TAngleDM_Dlg(Here(), acceptance[0], acceptance[1]).exec() != Accepted) return;
@@ -255,8 +274,9 @@ void TAccDlg::ShowSlits(int plane)
 {
     const Plane& p = planes[plane];
     const SlitLimits& slits = block.planes[plane].slits;
-    const struct { const Edge& edge; double slit, bound; } edges[] = {{p.low, slits.GetLeft(), slits.GetLeftBound()},
-                                                                       {p.high, slits.GetRight(), slits.GetRightBound()}};
+    const struct { const Edge& edge; double slit, bound; } edges[] = {
+        {p.low, slits.GetLeft(), slits.GetLeftBound()},
+        {p.high, slits.GetRight(), slits.GetRightBound()}};
     for (const auto& [edge, slit, bound] : edges) {
         SetText(edge.limit, std::string(edge.name) + " limit\n(aperture)\n" + Tidy(bound) + " mm");
         SetText(edge.slit, std::string(edge.letter) + " slit: " + Tidy(slit));
@@ -283,7 +303,8 @@ void TAccDlg::AskPosition(int plane, bool high)
     SlitLimits& slits = block.planes[plane].slits;
     const std::string name = (high ? planes[plane].high : planes[plane].low).name;
     double value = high ? slits.GetRight() : slits.GetLeft();
-    if (TAccLimitDlg(Here(), value, slits.GetLeftBound(), slits.GetRightBound(), name + " position").exec() != Accepted) return;
+    if (TAccLimitDlg(Here(), value, slits.GetLeftBound(), slits.GetRightBound(), name + " position").exec() != Accepted)
+        return;
     if (high) slits.SetRight(value, CrossingRule::MoveLeft);
     else slits.SetLeft(value, CrossingRule::MoveRight);
     ShowSlits(plane);
@@ -317,7 +338,8 @@ void TAccDlg::SwitchSlits(int plane)
 {
     const Plane& p = planes[plane];
     const bool use = IsChecked(p.use);
-    for (int id : {p.show, p.low.slit, p.low.slider, p.high.slit, p.high.slider, p.together, p.apart, p.dispersion, p.momentum})
+    for (int id :
+         {p.show, p.low.slit, p.low.slider, p.high.slit, p.high.slider, p.together, p.apart, p.dispersion, p.momentum})
         Enable(id, use);
     if (use) SwitchSymmetry(plane);
     else Check(p.show, false);
@@ -332,7 +354,8 @@ void TAccDlg::ShowAngles()
     }
     const auto [x, y] = acceptance;
     double omega = SolidAngleEllipse(x, y);
-    constexpr double eighth_mrad = 250 * std::numbers::pi;    // of a turn; up to there a rectangle is as much larger as in a plane
+    // Up to an eighth of a turn a rectangle is as much larger as in a plane.
+    constexpr double eighth_mrad = 250 * std::numbers::pi;
     if (IsChecked(AngleRectangle) && x < eighth_mrad && y < eighth_mrad) omega *= 4 / std::numbers::pi;
     SetText(SolidAngle, Tidy(omega));
 }

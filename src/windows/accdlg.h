@@ -35,7 +35,8 @@ private:
     struct Plane {
         const char *title, *position, *slope;
         Edge low, high;
-        int together, apart, show, use, dispersion, momentum, angle, angleUse, angleDispersion, angleMomentum, apertureUse;
+        int together, apart, show, use, dispersion, momentum;
+        int angle, angleUse, angleDispersion, angleMomentum, apertureUse;
     };
     static const Plane planes[2];
 
@@ -54,8 +55,9 @@ private:
     BLOCK& block;
     int angleShape;
     SlitLimits saved[2];
-    double acceptance[2] = {0, 0};                                   // half widths, mrad
-    double dispersion[2] = {0, 0}, angularDispersion[2] = {0, 0};    // of the line at the block, mm and mrad per percent
+    double acceptance[2] = {0, 0};    // half widths, mrad
+    // Of the line at the block, mm and mrad per percent.
+    double dispersion[2] = {0, 0}, angularDispersion[2] = {0, 0};
 };
 
 // Asks for one number; NoValue as a limit means none.

@@ -16,7 +16,8 @@ namespace {
 enum SchemeColour {
     TargetColour, StripperColour, DipoleColour, ElectricDipoleColour, QuadrupoleColour, WedgeColour, WienColour,
     MaterialColour, DriftColour, SlitsColour, RotationColour, ShiftColour, SelectedColour, GasFilledColour,
-    CompensatingColour, CupColour, SeparatorColour, BuncherColour, SolenoidColour, DelayColour, FitColour, DisabledColour
+    CompensatingColour, CupColour, SeparatorColour, BuncherColour, SolenoidColour, DelayColour, FitColour,
+    DisabledColour
 };
 
 SchemeColour ColourOf(const BLOCK& block)
@@ -36,7 +37,8 @@ struct Pen {
     QPointF At(double along, double across) const
     {
         const double angle = direction_deg * std::numbers::pi / 180;
-        return origin + QPointF(std::cos(angle) * along - std::sin(angle) * across, std::sin(angle) * along + std::cos(angle) * across);
+        return origin + QPointF(std::cos(angle) * along - std::sin(angle) * across,
+                                std::sin(angle) * along + std::cos(angle) * across);
     }
     QPointF Here() const { return At(s, t); }
     void MoveOrigin()
@@ -66,8 +68,8 @@ public:
         for (BLOCK* block = Blocks().First(); block; block = block->GetNextEnabled()) {
             place = QRectF(pen.Here(), QSizeF(0, 0));
             shape = {};
-            const size_t colour = behindCup ? DisabledColour
-                                : !pointedAt.empty() && block->GetShortLabel() == pointedAt ? SelectedColour : ColourOf(*block);
+            const bool selected = !pointedAt.empty() && block->GetShortLabel() == pointedAt;
+            const size_t colour = behindCup ? DisabledColour : selected ? SelectedColour : ColourOf(*block);
             const Colour& c = Settings().scheme.colours[colour];
             SetColour(QColor(c.red, c.green, c.blue), 1);
             if (!DrawBlock(*block)) continue;
@@ -181,8 +183,9 @@ private:
         const double length = block.GetLength() * scale;
         bool boxDrawn = true;
         // A beam line is drawn as its quadrupoles alone.
-        if (block.GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift&>(block).GetMode() == DriftMode::BeamLine
-            && before + after > 0 && length > 0) {
+        if (block.GetKind() == BlockKind::Drift &&
+            static_cast<const BLOCK_Drift&>(block).GetMode() == DriftMode::BeamLine && before + after > 0 &&
+            length > 0) {
             boxDrawn = false;
             share = 0;
             before += std::exchange(after, 0);
@@ -316,7 +319,8 @@ void TScheme::Fit()
 {
     const auto [scale, origin] = FitScheme(size());
     places.clear();
-    for (const auto& icon : SchemeWalk(nullptr, origin, scale, "").icons) places.emplace_back(icon.block->GetShortLabel(), icon.shape);
+    for (const auto& icon : SchemeWalk(nullptr, origin, scale, "").icons)
+        places.emplace_back(icon.block->GetShortLabel(), icon.shape);
     update();
 }
 
@@ -338,7 +342,8 @@ BLOCK* TScheme::BlockAt(QPointF point) const
     // Many icons are only a line wide.
     const QRectF near(point - QPointF(2, 2), QSizeF(4, 4));
     auto found = std::ranges::find_if(places, [&](const auto& icon) { return icon.second.contains(point); });
-    if (found == places.end()) found = std::ranges::find_if(places, [&](const auto& icon) { return icon.second.intersects(near); });
+    if (found == places.end())
+        found = std::ranges::find_if(places, [&](const auto& icon) { return icon.second.intersects(near); });
     return found == places.end() ? nullptr : FindBlockByLabel(found->first);
 }
 

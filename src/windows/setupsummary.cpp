@@ -34,10 +34,11 @@ static std::vector<SetupSummary::Run> FindRuns(int mechanism, bool abrasionFissi
     if (mechanism == FusionFission) fission("FuFis", mechanism, nullptr);
     static constexpr const char* regions[] = {"AF lo", "AF mi", "AF hi"};
     for (int i = 0; abrasionFission && i < 3; ++i)
-        if (Options().HML_show >> i & 1) fission(regions[i], AbrasionFissionLow + i, &AbrasionFissionRegions().nuclei[i]);
+        if (Options().HML_show >> i & 1)
+            fission(regions[i], AbrasionFissionLow + i, &AbrasionFissionRegions().nuclei[i]);
 
-    if (Options().SecondaryReactions
-        && (abrasionFission || mechanism == Fragmentation || mechanism == FusionFission || mechanism == CoulombFission)) {
+    if (Options().SecondaryReactions &&
+        (abrasionFission || mechanism == Fragmentation || mechanism == FusionFission || mechanism == CoulombFission)) {
         SecondaryReactionMemory().Refresh();
         runs.push_back({"secR", SecondaryReactionMemory().GetSize()});
     }
@@ -48,7 +49,8 @@ static std::string DescribeBeam(const Cproj& beam, int mechanism)
 {
     const bool source = mechanism == Isol, slow = beam.energy_MeVu < 1;
     const double value = source ? beam.GetSourceVoltage() : slow ? 1000 * beam.energy_MeVu : beam.energy_MeVu;
-    return TidyNumberText(Format("%.2f", value)) + (source ? " KV   " : slow ? " KeV/u   " : " MeV/u   ") + beam.GetIntensityText();
+    const char* unit = source ? " KV   " : slow ? " KeV/u   " : " MeV/u   ";
+    return TidyNumberText(Format("%.2f", value)) + unit + beam.GetIntensityText();
 }
 
 SetupSummary::SetupSummary()
@@ -65,8 +67,8 @@ SetupSummary::SetupSummary()
     const AF_FissileRegion& fission = AbrasionFissionRegions();
     for (int i = 0; isAbrasionFission && i < 3; ++i)
         if (option.HML_show >> i & 1)
-            regions.push_back({labels[i], fission.nuclei[i].GetName() + " *", Format("%.0f", fission.nuclei[i].excitation_MeV),
-                               fission.AnyNucleusFlagged()});
+            regions.push_back({labels[i], fission.nuclei[i].GetName() + " *",
+                               Format("%.0f", fission.nuclei[i].excitation_MeV), fission.AnyNucleusFlagged()});
 
     const Creglage& setting = SettingFragment();
     hasFragment = code != Isol;

@@ -41,7 +41,8 @@ static Lines DescribeDrift(const BLOCK_Drift& drift)
     const DriftMode mode = drift.GetMode();
     const int fields = drift.CheckMultipoleFields();
     static constexpr const char* multipoles[] = {"m-drift", "QUAD", "SEXT", "MULT"};
-    Lines lines{{empty ? "slits" : mode == DriftMode::Multipole ? multipoles[std::clamp(fields, 0, 3)] : DriftModeNames[int(mode)]}};
+    const char* name = mode == DriftMode::Multipole ? multipoles[std::clamp(fields, 0, 3)] : DriftModeNames[int(mode)];
+    Lines lines{{empty ? "slits" : name}};
 
     enum { Length, Brho, Field, Current };    // shown beside the name; a current follows from the field
     int shown = drift.GetShowLength();
@@ -59,7 +60,8 @@ static Lines DescribeShift(const BLOCK_Shift& block)
 {
     Lines lines;
     for (int i = 0; i < 4; ++i)
-        if (const double value = block.shift[i]) lines.push_back({Format("d %c = %+.1f %s", "XTYP"[i], value, i % 2 ? "mrad" : "mm")});
+        if (const double value = block.shift[i])
+            lines.push_back({Format("d %c = %+.1f %s", "XTYP"[i], value, i % 2 ? "mrad" : "mm")});
     if (lines.empty()) lines.push_back({"no shifts"});
     return lines;
 }
@@ -134,7 +136,8 @@ BlockSummary::BlockSummary(const BLOCK& block) : lines(DescribeSettings(block))
     }
     for (int i : {0, 1}) {
         const SlitLimits& limits = block.planes[i].slits;
-        if (limits.IsShown()) slits.push_back({"HV"[i], Number("%+.1f", limits.GetLeft()), Number("%+.1f", limits.GetRight())});
+        if (limits.IsShown())
+            slits.push_back({"HV"[i], Number("%+.1f", limits.GetLeft()), Number("%+.1f", limits.GetRight())});
     }
 }
 
@@ -146,8 +149,10 @@ static QColor GroundOf(const BLOCK& block, bool behindCup)
 {
     if (!block.IsOptical() && GetChargeChangeIndex(nullptr) > 1 && block.ChangesChargeState()) return {255, 192, 192};
     if (behindCup) return BehindCup;
-    if (block.GetKind() == BlockKind::Rotate && static_cast<const BLOCK_Rotate&>(block).GetAngle()) return {180, 220, 220};
-    if (block.IsMaterialBlock() && static_cast<const BLOCK_Compound&>(block).material.GetEntry3() < 0) return {255, 210, 210};
+    if (block.GetKind() == BlockKind::Rotate && static_cast<const BLOCK_Rotate&>(block).GetAngle())
+        return {180, 220, 220};
+    if (block.IsMaterialBlock() && static_cast<const BLOCK_Compound&>(block).material.GetEntry3() < 0)
+        return {255, 210, 210};
     if (block.IsTuned()) return {180, 240, 110};
     if (block.IsEmptyDrift()) return {225, 245, 150};
     return block.IsOptical() ? QColor(200, 220, 90) : QColor(235, 228, 90);
@@ -158,7 +163,8 @@ static std::pair<QColor, int> HeadingOf(const BLOCK& block)
 {
     if (block.GetKind() == BlockKind::Fit) return {{60, 40, 245}, 4};
     if (!block.IsOptical()) return {{60, 60, 60}, 3};
-    const bool multipole = block.GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift&>(block).GetMode() == DriftMode::Multipole;
+    const bool multipole =
+        block.GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift&>(block).GetMode() == DriftMode::Multipole;
     return {multipole ? QColor(10, 10, 200) : QColor(175, 45, 45), 2};
 }
 
@@ -205,10 +211,9 @@ void TShowBlock::ShowBlock()
 void TShowBlock::Open(bool slits)
 {
     if (behindCup || !usable) return;
-    QTimer::singleShot(0, host.parent, [here = Host{host.parent->window(), host.user, host.commands}, which = &block, slits] {
-        if (!IsInBlockList(which)) return;
-        if (slits) EditSlits(here, *which);
-        else EditBlock(here, *which);
+    const Host here{host.parent->window(), host.user, host.commands};
+    QTimer::singleShot(0, host.parent, [here, which = &block, slits] {
+        if (IsInBlockList(which)) slits ? EditSlits(here, *which) : EditBlock(here, *which);
     });
 }
 
@@ -219,7 +224,8 @@ void TShowBlock::LayOut()
     const int height = qRound(2.35 * HeightOf(6));
     button->setFont(SharedFont(6));
     button->setGeometry(2, 2, qRound(0.4 * width()), height);
-    if (cupSwitch) cupSwitch->move(button->geometry().right() + height, 2 + (height - cupSwitch->sizeHint().height()) / 2);
+    if (cupSwitch)
+        cupSwitch->move(button->geometry().right() + height, 2 + (height - cupSwitch->sizeHint().height()) / 2);
     if (cupSwitch) cupSwitch->resize(cupSwitch->sizeHint());
 }
 
@@ -228,7 +234,8 @@ QSize TShowBlock::sizeHint() const
     const double top = button->geometry().bottom() + 1, row = HeightOf(5) + 2;
     double height = top + 2;
     if (usable) {
-        const double text = summary.form == BlockSummary::Table ? summary.lines.size() * HeightOf(2) : HeightOf(3) + HeightOf(4);
+        const double text =
+            summary.form == BlockSummary::Table ? summary.lines.size() * HeightOf(2) : HeightOf(3) + HeightOf(4);
         height = std::max(summary.slits.empty() ? height : top + summary.slits.size() * row + 4, text + 2);
     }
     return {30 * QFontMetrics(SharedFont(4)).averageCharWidth(), qCeil(height)};
@@ -257,7 +264,8 @@ void TShowBlock::Paint(QPainter& painter, QRectF area) const
 void TShowBlock::PaintSettings(QPainter& painter, QRectF place) const
 {
     const double middle = place.center().x();
-    auto text = [&](double x, double y, const std::string& words, int font, QColor colour, Qt::Alignment alignment = Qt::AlignLeft) {
+    auto text = [&](double x, double y, const std::string& words, int font, QColor colour,
+                    Qt::Alignment alignment = Qt::AlignLeft) {
         painter.setPen(behindCup ? Grey : colour);
         DrawMarkupText(painter, {x, y}, QString::fromStdString(words), SharedFont(font), alignment);
     };
@@ -296,7 +304,8 @@ void TShowBlock::PaintSlits(QPainter& painter) const
     const double row = all.height() / summary.slits.size(), half = QFontMetricsF(font).horizontalAdvance('H') * 0.9;
     const double middle = all.left() + 0.43 * all.width();
     const int red = optical ? 222 : 255;
-    const QColor jaws = behindCup ? BehindCup : QColor(red, 255, 90), gap = behindCup ? BehindCup : QColor(red, 255, 160);
+    const QColor jaws = behindCup ? BehindCup : QColor(red, 255, 90),
+                 gap = behindCup ? BehindCup : QColor(red, 255, 160);
     const QColor frame = behindCup ? Grey : QColor(90, 190, 90);
     double y = all.top();
     for (const auto& [plane, left, right] : summary.slits) {

@@ -95,7 +95,7 @@ void SetupHead::LayOut()
     if (!summary.compound.empty()) place(compound);
     else if (summary.isAbrasionFission) {
         const double box = summary.regions.size() * row + 2;
-        regionBox = QRectF(2, y, qMin(width() - 4., NameColumn() + 8 * WidthOf(1, "0")), box);
+        regionBox = QRectF(2, y, NameColumn() + 8 * WidthOf(1, "0"), box);
         y += box + 2;
     }
     if (summary.hasFragment) place(fragment);
@@ -107,12 +107,16 @@ void SetupHead::LayOut()
     update();
 }
 
-QSize SetupHead::sizeHint() const { return {qRound(34 * QFontMetricsF(SharedFont(1)).averageCharWidth() + TextColumn()), qCeil(height)}; }
+QSize SetupHead::sizeHint() const
+{
+    return {qRound(34 * QFontMetricsF(SharedFont(1)).averageCharWidth() + TextColumn()), qCeil(height)};
+}
 
 void SetupHead::Paint(QPainter& painter, QRectF area) const
 {
     FillBox(painter, area, QColor(230, 255, 10));
-    auto line = [&](const QPushButton* button, const char* word, QColor colour, const std::string& name, QColor nameColour) {
+    auto line = [&](const QPushButton* button, const char* word, QColor colour, const std::string& name,
+                    QColor nameColour) {
         const double y = button->geometry().center().y() - HeightOf(3) / 2 + 1;
         painter.setPen(colour);
         DrawMarkupText(painter, {TextColumn(), y}, word, SharedFont(3));
@@ -123,7 +127,8 @@ void SetupHead::Paint(QPainter& painter, QRectF area) const
     const QColor red(215, 0, 0), blue(0, 0, 220);
     line(projectile, "rojectile", red, summary.projectile, Qt::black);
     painter.setPen(Qt::black);
-    DrawMarkupText(painter, {TextColumn() + 5, projectile->geometry().bottom() + 1.}, Text(summary.beam), SharedFont(4));
+    DrawMarkupText(painter, {TextColumn() + 5, projectile->geometry().bottom() + 1.}, Text(summary.beam),
+                   SharedFont(4));
     if (!summary.compound.empty()) line(compound, "ompound", blue, summary.compound, blue);
     PaintRegions(painter);
     if (summary.hasFragment) {
@@ -163,7 +168,8 @@ void SetupHead::PaintRuns(QPainter& painter, QRectF area) const
     for (const auto& [label, count] : summary.runs) {
         painter.setPen(QColor(0, 120, 60));
         DrawMarkupText(painter, {left + width / 2, y}, label, SharedFont(5), Qt::AlignHCenter);
-        DrawMarkupText(painter, {left + width / 2, y + step - 1}, QString::number(count), SharedFont(5), Qt::AlignHCenter);
+        DrawMarkupText(painter, {left + width / 2, y + step - 1}, QString::number(count), SharedFont(5),
+                       Qt::AlignHCenter);
         y += 2 * step;
         painter.setPen(Qt::gray);
         painter.drawPolyline(QPolygonF{{left, y - 2 * step}, {left, y - 1}, {area.right() - 1, y - 1}});
@@ -241,12 +247,14 @@ void SetupFoot::Paint(QPainter& painter, QRectF area) const
         y += row;
     }
 
-    static constexpr const char* logos[] = {"kova", "atom", "spectrometer", "isotopes", "optics", "mechanism", "evaporation",
-                                            "kinematics", "dipole", "quadrupole", "solenoid", "radiation", "montecarlo", "tune"};
+    static constexpr const char* logos[] = {"kova",      "atom",        "spectrometer", "isotopes", "optics",
+                                            "mechanism", "evaporation", "kinematics",   "dipole",   "quadrupole",
+                                            "solenoid",  "radiation",   "montecarlo",   "tune"};
     if (const QRectF place = LogoPlace(area); !place.isEmpty())
         DrawIcon(painter, place, logos[logo % std::size(logos)], QColor(70, 70, 40));
     painter.setPen(QColor(30, 30, 200));
-    DrawMarkupText(painter, {area.center().x(), area.bottom() - row - 3}, Text(summary.mechanism), font, Qt::AlignHCenter);
+    DrawMarkupText(painter, {area.center().x(), area.bottom() - row - 3}, Text(summary.mechanism), font,
+                   Qt::AlignHCenter);
 }
 
 // ---------------------------------------------------------------- the pane
@@ -292,7 +300,8 @@ static std::vector<ShownBlock> BlocksToShow()
     std::vector<ShownBlock> blocks{{&Blocks().Target(), false}, {&Blocks().Stripper(), false}};
     bool behindCup = false;
     for (BLOCK* block = Blocks().Stripper().GetNextEnabled(); block; block = block->GetNextEnabled()) {
-        const bool hidden = block->GetKind() == BlockKind::Fit && !(Options().ShowFit && static_cast<BLOCK_Fit*>(block)->active);
+        const bool hidden =
+            block->GetKind() == BlockKind::Fit && !(Options().ShowFit && static_cast<BLOCK_Fit*>(block)->active);
         if (!hidden) blocks.push_back({block, behindCup});
         behindCup |= block->IsFaradayCup();
     }

@@ -137,7 +137,8 @@ void TSpeedBallWindow::Draw()
         const auto inside = [](double middle, int side, int room) {
             return std::max(std::min(static_cast<int>(middle) - side / 2, room - side), 0);
         };
-        place = image.rect().translated(inside(at[0], image.width(), court.width()), inside(at[1], image.height(), court.height()));
+        place = image.rect().translated(inside(at[0], image.width(), court.width()),
+                                        inside(at[1], image.height(), court.height()));
         if (mode == OpaqueTrails) painter.fillRect(place, Qt::black);
         painter.drawImage(place.topLeft(), image);
     }

@@ -58,7 +58,8 @@ TEST_F(Checks, StripperTiltsWithTheTargetWhenTheyAreHeldTogether)
     Options().holdAngles = 1;
     checks.Run(user);
     EXPECT_EQ(stripper.GetAngle(), 30);
-    EXPECT_EQ(user.heard, std::vector<std::string>{"Angle of stripper has been changed! | See menu 'Options->Preferences'"});
+    EXPECT_EQ(user.heard,
+              std::vector<std::string>{"Angle of stripper has been changed! | See menu 'Options->Preferences'"});
 }
 
 TEST_F(Checks, FissionRegionsStartAgainForAnotherBeam)

@@ -65,7 +65,8 @@ TEST_F(Scheme, ABendTurnsTheLine)
         double highest = 1e9, lowest = -1e9;
         for (int x = 0; x < scheme.width(); x += 4)
             for (int y = 0; y < scheme.height(); y += 2)
-                if (scheme.BlockAt(QPointF(x, y)) == drift) highest = std::min<double>(highest, y), lowest = std::max<double>(lowest, y);
+                if (scheme.BlockAt(QPointF(x, y)) == drift)
+                    highest = std::min<double>(highest, y), lowest = std::max<double>(lowest, y);
         const double start = Places().at(&Blocks().Target()).y();
         if (side) EXPECT_GT(side * ((highest + lowest) / 2 - start), 20);
         else EXPECT_LT(lowest - highest, 12);

@@ -6,7 +6,9 @@
 
 template <class D, class B> static void Bind(BlockKind kind)
 {
-    BlockDialogOf(kind) = [](Host host, BLOCK& block) { return D(host, static_cast<B&>(block)).exec() == QDialog::Accepted; };
+    BlockDialogOf(kind) = [](Host host, BLOCK& block) {
+        return D(host, static_cast<B&>(block)).exec() == QDialog::Accepted;
+    };
 }
 
 void BindOpticsDialogs()

@@ -83,7 +83,8 @@ DocumentOption Pick(const DocumentOptions& from, const char* name, const char* c
 void OptionKeys(KeyExchange& file, const DocumentOptions& options, StoredOptions& stored)
 {
     for (const DocumentOption& option : options) {
-        const auto text = file.Line(option.key->DocumentName(), option.key->Print(stored), option.unit.c_str(), option.comment.c_str());
+        const auto text = file.Line(option.key->DocumentName(), DocumentWriter::Protect(option.key->Print(stored)),
+                                    option.unit.c_str(), option.comment.c_str());
         if (text && !option.key->Parse(*text, stored)) file.Complain(option.key->DocumentName(), option.key->FindFault(*text));
     }
 }
@@ -310,7 +311,8 @@ void GateKeys(KeyExchange& file)
     }
     for (int i = 0; i < GateCount; ++i) {
         TransPlot_component& c = MonteCarloGates()[i].component;
-        const auto label = [](const BLOCK* block) { return block ? block->GetShortLabel() : std::string("R1"); };
+        // The user may have deleted the block since.
+        const auto label = [](const BLOCK* block) { return IsInBlockList(block) ? block->GetShortLabel() : std::string("R1"); };
         const auto text = file.Line(Format("G%d_component", i + 1).c_str(),
                                     Format("%d %d,%s,%s,%s", c.quantity, c.foldWithRF, label(c.block).c_str(),
                                            label(c.start).c_str(), label(c.stop).c_str()),

@@ -77,7 +77,7 @@ void DocumentWriter::Row(std::string_view row)
 
 std::string DocumentWriter::Protect(std::string text)
 {
-    std::replace_if(text.begin(), text.end(), [](char c) { return c == '\n' || c == '\r' || c == '\t'; }, ' ');
+    std::replace_if(text.begin(), text.end(), [](char c) { return c >= 0 && c < ' '; }, ' ');    // line ends and tabs
     if (text.find_first_of(";\"") == text.npos && text == Trim(text)) return text;
     for (size_t quote = text.find('"'); quote != text.npos; quote = text.find('"', quote + 2)) text.insert(quote, 1, '"');
     return '"' + text + '"';

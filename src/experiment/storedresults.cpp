@@ -202,7 +202,7 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
             const DocumentSection* source = differential > 0 ? FindSection(sections, SectionName(differential)) : nullptr;
             if (source && ReadDifferential(*source, read)) list.SetDifEntry(nucleus, reaction, &read);
         }
-    } else if (!list.AttachedInside && list.Read() < 1) {
+    } else if (!list.AttachedInside && !list.GetFileName().empty() && list.Read() < 1) {
         problems += "the file of user cross sections " + list.GetFullPath(true) + " could not be read\n";
     }
     UserCrossSections() = std::move(list);

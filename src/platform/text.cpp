@@ -150,7 +150,7 @@ std::string FindNumberFault(std::string_view text, double low, double high)
         return shown + " is not a number";
     }
     const size_t comma = text.find_first_not_of("+-0123456789");
-    if (comma + 1 < text.size() && text[comma] == ',' && std::isdigit((unsigned char)text[comma + 1])) {
+    if (comma != text.npos && comma + 1 < text.size() && text[comma] == ',' && std::isdigit((unsigned char)text[comma + 1])) {
         std::string right = shown;
         right[comma] = '.';
         return shown + " is not a number (write " + right + ")";

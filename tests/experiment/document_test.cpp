@@ -237,6 +237,14 @@ TEST_F(Documents, NothingOfAnExperimentIsLost)
     EXPECT_EQ(SettingFragment().GetCharge(1), 15);
 }
 
+TEST_F(Documents, AGateMayOutliveItsBlock)
+{
+    BLOCK* detector = FindBlockOfKind(BlockKind::Material, 13);
+    MonteCarloGates()[0].component = TransPlot_component(3, detector, detector, detector);
+    DeleteBlock(detector);
+    EXPECT_NE(Text().find("= 3 0,R1,R1,R1"), std::string::npos);
+}
+
 TEST_F(Documents, ResultsOfAnotherLineAreLeftOut)
 {
     MakeEventfulExperiment();
@@ -332,6 +340,19 @@ TEST_F(Documents, WhatTheFileSaysWrongIsTold)
     }
     EXPECT_EQ(Options().Sigma0, 90);
     EXPECT_EQ(Options().energyLossMethod, 2);
+}
+
+// Found by feeding the readers with damaged files.
+TEST_F(Documents, WhatWasDamagedIsSavedSound)
+{
+    for (const char* text : {"[general]\nTitle=x\n[plots]\nY-detector=Z9\x01\rx\n", "[general]\nTitle=x\n[cross_sections]\nAttachedInside=0\n"}) {
+        ASSERT_EQ(Load(text), 0);
+        const std::string saved = Text();
+        user.heard.clear();
+        ASSERT_EQ(Load(saved), 0);
+        EXPECT_TRUE(user.heard.empty()) << user.heard.front();
+        EXPECT_TRUE(Text() == saved) << text;
+    }
 }
 
 TEST_F(Documents, TextsOfOlderComputers)

@@ -2,11 +2,11 @@
 //
 //     cmake -B build/fuzz -G Ninja -DCMAKE_CXX_COMPILER=clang++ -DKOVA_FUZZ=ON
 //     cmake --build build/fuzz --target readers_fuzz
-//     build/fuzz/tests/fuzz/readers_fuzz -dict=tests/fuzz/readers.dict FOLDER_WITH_SAMPLES
+//     build/fuzz/tests/fuzz/readers_fuzz FOLDER_WITH_SAMPLES
 //
 // A find becomes a case in tests/experiment.
 
-#include "beamline/block.h"
+#include "beamline/block_compound.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
@@ -23,7 +23,6 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
     if (mkdtemp(folder.data()) == nullptr) std::abort();
     std::filesystem::create_directory(folder + "/options");
     SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", folder + "/");
-    CreateDefaultSetup();
     return 0;
 }
 
@@ -31,6 +30,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     if (size == 0) return 0;
+    CreateDefaultSetup();
     const std::string text(reinterpret_cast<const char*>(data + 1), size - 1);
     ScriptedUser user;
     switch (data[0] % 6) {
@@ -45,8 +45,17 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             ReadOptionsFile(path);
         }
     }
-    // What was read must be fit for writing, and that for reading.
-    const std::string written = MakeDocumentText(FilePart::Document);
+    // What was read is written; that must read back without a complaint about a value, and be written the same.
+    const auto write = [] {
+        const std::string whole = MakeDocumentText(FilePart::Document);
+        return whole.substr(whole.find("\r\n["));    // without the date
+    };
+    const std::string written = write();
+    user.heard.clear();
     if (ReadDocumentFile(user, {"", {10, 0, 6}, written}, FilePart::Document) < 0) std::abort();
+    for (const char* fault : {" is not a number", " is less than ", " is more than "}) {
+        if (!user.heard.empty() && user.heard[0].find(fault) != std::string::npos) std::abort();
+    }
+    if (write() != written) std::abort();
     return 0;
 }

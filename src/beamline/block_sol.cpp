@@ -50,22 +50,23 @@ void BLOCK_Sol::UpdateSolenoidMatrix(const Cproj* ion)
 
 void BLOCK_Sol::CalcIonMatrix(const Creglage& ion, double energy_MeVu, bool updateGeometry, BLOCK* targetBlock)
 {
-    const BLOCK_Optic* before = useGlobalMatrix ? FindOpticalUpstream(GetPrevEnabled()) : nullptr;
-    solenoid.CalcMatrixAt(AtSectionCharge(ion), energy_MeVu, direction, softCorrections,
-                          before ? &before->cumulative : nullptr, -1, updateGeometry);
+    solenoid.CalcMatrixAt(AtSectionCharge(ion), energy_MeVu, direction, softCorrections, nullptr, -1, updateGeometry);
     tuningMatrix = solenoid.matrix;
     if (targetBlock && targetBlock != this && IsBefore(targetBlock))
         for (BLOCK* b = GetNextEnabled(); b; b = b->GetNextEnabled()) {
             if (b->IsOptical()) tuningMatrix = static_cast<BLOCK_Optic*>(b)->matrix.Multiply(tuningMatrix);
             if (b == targetBlock) break;
         }
-    outgoingSigmas = tuningMatrix.Multiply(incomingSigmas);
+    outgoingSigmas.TransportSizes(tuningMatrix, incomingSigmas);
     outgoingRay = tuningMatrix.Multiply(incomingRay);
     for (BEAM* beam : {&outgoingSigmas, &outgoingRay}) {
         const double size = beam->Norm2of13(), angle = beam->Norm2();
         (*beam)[4] = size;
         (*beam)[5] = angle;
     }
+    // The incoming beam has the line before the solenoid behind it already; only the matrix elements still need it.
+    if (const BLOCK_Optic* before = useGlobalMatrix ? FindOpticalUpstream(GetPrevEnabled()) : nullptr)
+        tuningMatrix = tuningMatrix.Multiply(before->cumulative);
 }
 
 // ---- tuning
@@ -84,6 +85,11 @@ void BLOCK_Sol::SetEnergy(double momentum)
     SplitSelection(group, index);
     index = std::clamp(index, 0, group == 2 ? 15 : 5);
     BLOCK* target = FindTargetBlock();
+    if (group != 2 && !(incomingSigmas.Sum() > 0)) {    // nobody has asked for the beam since the line was loaded
+        RecalculateOptics();
+        Incoming beam;
+        TakeIncomingBeam(beam);
+    }
 
     // fields from a tenth to ten times the present one
     constexpr int last = 1024, middle = last / 2;

@@ -12,7 +12,7 @@ public:
     o_solenoid solenoid;
     int direction = 1;               // +1, -1: of the field
     bool softCorrections = true;
-    bool useGlobalMatrix = true;     // the tuned quantity starts from the map of the line before
+    bool useGlobalMatrix = true;     // matrix elements to tune start from the map of the line before
     int tuningParameter = 0;         // 0-5 beam size, 6-11 central ray, 12-27 matrix element
     int driftMode = 0;               // of the dialog
 

@@ -262,10 +262,20 @@ TEST_F(OpticsOfLine, SolenoidIsTunedForABlockFurtherDown)
     EXPECT_GT(solenoid.solenoid.maxField, 0.2);
     EXPECT_NEAR(solenoid.GetLength(), 0.5944, 1e-12);
 
-    solenoid.tuningParameter = 0;    // the size in x of a beam that nobody has asked for yet
-    const double field = solenoid.solenoid.maxField;
+    // The smallest beam, as it comes from test rays: any other field makes it larger.
+    solenoid.tuningParameter = 0;
+    solenoid.useGlobalMatrix = true;    // what lies before the solenoid counts once
     solenoid.SetEnergy(solenoid.GetReferenceMomentum());
-    EXPECT_DOUBLE_EQ(solenoid.solenoid.maxField, field);
+    const double best = solenoid.solenoid.maxField, energy = CreateBlock(BlockKind::Drift)->CalcEnergyAfter(SettingFragment());
+    const auto sizeAt = [&](double field) {
+        solenoid.solenoid.maxField = field;
+        solenoid.CalcIonMatrix(SettingFragment(), energy, true, drift);
+        return solenoid.outgoingSigmas[0];
+    };
+    EXPECT_GT(solenoid.incomingSigmas[1], 0);
+    EXPECT_LT(sizeAt(best), sizeAt(0.97 * best));
+    EXPECT_LT(sizeAt(best), sizeAt(1.03 * best));
+    EXPECT_LT(sizeAt(best), 0.7 * sizeAt(0.01));
 }
 
 TEST_F(OpticsOfLine, RfSeparatorKick)

@@ -87,7 +87,8 @@ void TApp::CreateWindows()
 // What may ask questions waits until the window stands.
 void TApp::Welcome()
 {
-    if (std::exchange(Paths().newVersionInstalled, false)) AskUpdatePackageFiles(desktop);
+    if (Paths().newVersionInstalled) AskUpdatePackageFiles(desktop);
+    Paths().newVersionInstalled = false;
     window->LoadFirstFiles();
     const StartMode mode = Paths().startMode;
     if (mode != StartMode::Intersections && mode != StartMode::Traces) {
@@ -95,10 +96,9 @@ void TApp::Welcome()
         desktop.PlaySound("welcome.wav");
     }
 
+    if (!IsUpdateCheckDue()) return;
     OptionRecord& options = Options();
-    const DateDMY today = DateDMY::Today();
-    if (!options.CheckPeriodicity || today.GetDayNumber() < options.NextCheckingDate.GetDayNumber()) return;
-    options.NextCheckingDate = today.AddDays(1 + GetCheckInterval(options.CheckPeriodicity));
+    options.NextCheckingDate = DateDMY::Today().AddDays(1 + GetCheckInterval(options.CheckPeriodicity));
     MarkChanged(10);
     WriteOptionsFile();
     if (!Paths().VersionServer[options.VersionServerIndex].empty())

@@ -19,7 +19,6 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
-#include "reactions/secondaryreactions.h"
 #include "transport/report.h"
 #include "utilities/commentsdlg.h"
 #include "windows/choosenucleus.h"
@@ -62,7 +61,7 @@ void TMainWindow::BindFileCommands()
     commands.On(24350, 24352, [this](int id) { documents.CmResultsMake(static_cast<ReportPart>(id - 24350)); });
     commands.On(24355, 24357, [this](int id) { documents.CmResultsView(static_cast<ReportPart>(id - 24355), false); });
     commands.On(24358, 24360, [this](int id) { documents.CmResultsView(static_cast<ReportPart>(id - 24358), true); });
-    commands.On(30481, [this] { ImportTransport(); });
+    commands.On(30481, [this] { CmImportTransport(); });
     commands.On(30482, [this] { Reverse(ReverseKind::GoForward); });
     commands.On(30483, [this] { Reverse(ReverseKind::GoBackwards); });
 
@@ -98,11 +97,11 @@ void TMainWindow::BindFileQuestions()
 }
 
 // A deck replaces the whole spectrometer, so what is there may be saved first; the result is a new document.
-void TMainWindow::ImportTransport()
+void TMainWindow::CmImportTransport()
 {
     std::string& file = Paths().transportImportFile;
     const std::string name = user.OpenName("Transport Code files (*.*)|*.*", AbsolutePath(file, Paths().filesDir));
-    if (name.empty() || !documents.MaySetupGo()) return;
+    if (name.empty() || !documents.AskSaveChanges()) return;
     const std::string caption = ExtractFileName(name, true);
     const auto text = ReadWholeFile(name);
     TransportDeck deck;
@@ -129,7 +128,7 @@ void TMainWindow::ImportTransport()
 
 void TMainWindow::Reverse(ReverseKind kind)
 {
-    if (!documents.MaySetupGo()) return;
+    if (!documents.AskSaveChanges()) return;
     std::string name = documents.GetDocumentName();
     const bool reversed = ReverseConfiguration(kind);
     documents.BecomeUnnamed();
@@ -153,7 +152,7 @@ void TMainWindow::LoadFirstFiles()
 }
 
 // The choice happens in the current nucleus, which comes back when the user cancels.
-void TMainWindow::ChooseSettingFragment()
+void TMainWindow::CmSettingFragment()
 {
     const Creglage before = CurrentNucleus();
     const int mechanism = Options().mechanism;
@@ -176,18 +175,18 @@ void TMainWindow::BindSetupCommands()
     commands.On(::RefreshAll, [this] { RefreshAll(); });
     for (int id : {int(RefreshMechanism), 26202, 19060}) commands.On(id, [this] { UpdateMechanismMenus(); });
 
-    commands.On(18847, [this] { ChooseSettingFragment(); }, notIsol);
-    commands.On(19901, [this] { TuneOnAxis(); });
-    commands.On(19902, [this] { TuneMiddleOfSlit(); });
+    commands.On(18847, [this] { CmSettingFragment(); }, notIsol);
+    commands.On(19901, [this] { CmTuneOnAxis(); });
+    commands.On(19902, [this] { CmTuneMiddleOfSlit(); });
     commands.On(28847, [this] {
         Creglage& fragment = SettingFragment();
         fragment.SetBare(Projectile());
         fragment.SetChargesFromStrippers();
         fragment.SetFlag(true);
         RefreshSetup();
-        TuneOnAxis();
+        CmTuneOnAxis();
     }, notIsol);
-    commands.On(26227, [this] { ToggleChargeStates(); });
+    commands.On(26227, [this] { CmToggleChargeStates(); });
 }
 
 void TMainWindow::BindRateCommands()
@@ -208,15 +207,11 @@ void TMainWindow::BindRateCommands()
     commands.On(18870, [this] { transmission.CmCalcArea(); });
     commands.On(CalculateAreaAgain, [this] { transmission.CmCalcPreviousArea(); });
     commands.On(18871, [this] { transmission.CmCalcAllNuclei(); });
-    commands.On(18875, [this] { ClearAllRateCalculations(); });
-    commands.On(ClearRates, [this] { ClearAllRateCalculations(); });
+    commands.On(18875, [this] { CmClearAllRateCalculations(); });
+    commands.On(ClearRates, [this] { CmClearAllRateCalculations(); });
     commands.On(28878, [this] { transmission.CmClearSelectedRate(); });
-    commands.On(28877, [this] { ClearModelCalculations(); });
-    commands.On(19057, [this] {
-        for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan})
-            SecondaryReactionMemory(table).Clear();
-        UpdateMechanismMenus();
-    });
+    commands.On(28877, [this] { CmClearModelCalculations(); });
+    commands.On(19057, [this] { ClearSecondaryReactions(); });
 }
 
 void TMainWindow::BindPrograms()

@@ -40,7 +40,7 @@ DocumentCommands::DocumentCommands(User& user, Commands& commands, TMyRecentFile
 
 // ---------------------------------------------------------------- saving
 
-bool DocumentCommands::MaySetupGo()
+bool DocumentCommands::AskSaveChanges()
 {
     while (Experiment().isModified)
         switch (user.Show(Box::YesNoCancel, "Save changes in file?", Attention)) {
@@ -95,12 +95,12 @@ void DocumentCommands::BecomeUnnamed()
 
 void DocumentCommands::CmFileOpen()
 {
-    if (!MaySetupGo()) return;
+    if (!AskSaveChanges()) return;
     const std::string name = user.OpenName(DocumentFilter, documentName.empty() ? Paths().filesDir : documentName);
     if (!name.empty() && LoadDocument(name)) StoreFileDirectory(name);
 }
 
-bool DocumentCommands::OpenDocumentByName(const std::string& name) { return MaySetupGo() && ReadDocument(name); }
+bool DocumentCommands::OpenDocumentByName(const std::string& name) { return AskSaveChanges() && ReadDocument(name); }
 
 bool DocumentCommands::LoadDocument(const std::string& name)
 {
@@ -151,7 +151,8 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     experiment.savedSettingFragment = SettingFragment();
     if (!(options.MechanismMask >> options.mechanism & 1)) options.MechanismMask = 1 << options.mechanism;
     if (Paths().commentText.size() < 2) Paths().commentText = "***";
-    CheckAttachedFiles();
+    if (options.checkCfgFiles) CheckAttachedFile(ConfigDir(), experiment.configurationName, AttachedFile::Configuration);
+    if (options.checkOptFiles) CheckAttachedFile(OptionsDir(), experiment.optionsName, AttachedFile::Options);
     Paths().configurationShortName = ExtractFileName(experiment.configurationName);
     Paths().optionsShortName = ExtractFileName(experiment.optionsName);
     showExperiment();
@@ -194,31 +195,20 @@ void DocumentCommands::OfferRecalculation(int version)
     commands.Post(CalculateAreaAgain);
 }
 
-void DocumentCommands::CheckAttachedFiles()
+// A document names its configuration and options; the files themselves may be gone.
+void DocumentCommands::CheckAttachedFile(const std::string& directory, std::string& name, AttachedFile kind)
 {
-    const struct {
-        int asked;
-        std::string& name;
-        std::string directory;
-        const char *absent, *load, *missing;
-    } files[] = {
-        {Options().checkCfgFiles, Experiment().configurationName, ConfigDir(),
-         "Configuration file name is absent in the KIZ-file!",
-         "Load a configuration file now and save afte the KIZ-file",
-         "Configuration file indicated in the KIZ-file is absent!"},
-        {Options().checkOptFiles, Experiment().optionsName, OptionsDir(), "Option file name is absent in the KIZ-file!",
-         "Load an option file now and save after KIZ-file", "Option file indicated in the KIZ-file is absent!"}};
-    for (auto& [asked, name, directory, absent, load, missing] : files) {
-        if (!asked) continue;
-        if (name == NoName) {
-            user.Show(Box::Error, absent, load);
-            continue;
-        }
-        const std::string path = AbsolutePath(name, directory);
-        if (std::ifstream(path)) continue;
-        user.Show(Box::Error, missing, path);
-        name = NoName;
+    const bool options = kind == AttachedFile::Options;
+    if (name == NoName) {
+        user.Show(Box::Error, std::string(options ? "Option" : "Configuration") + " file name is absent in the KIZ-file!",
+                  options ? "Load an option file now and save after KIZ-file"
+                          : "Load a configuration file now and save afte the KIZ-file");
+        return;
     }
+    const std::string path = AbsolutePath(name, directory);
+    if (std::ifstream(path)) return;
+    user.Show(Box::Error, std::string(options ? "Option" : "Configuration") + " file indicated in the KIZ-file is absent!", path);
+    name = NoName;
 }
 
 void DocumentCommands::CmAppendBlocks()
@@ -246,7 +236,7 @@ void DocumentCommands::CmAppendBlocks()
 
 void DocumentCommands::CmConfigurationLoad()
 {
-    if (!MaySetupGo()) return;
+    if (!AskSaveChanges()) return;
     const std::string name =
         user.OpenName(ConfigurationFilter, AbsolutePath(Experiment().configurationName, ConfigDir()));
     if (!name.empty()) LoadConfiguration(name);

@@ -23,7 +23,7 @@ public:
     std::function<void(const std::string& file, bool print)> viewFile;    // in a text window
 
     const std::string& GetDocumentName() const { return documentName; }    // "" while there is none
-    bool MaySetupGo();                                     // asks to save changes; false: the user wants to stay
+    bool AskSaveChanges();                                 // asks to save changes; false: the user wants to stay
 
     void CmFileOpen();
     bool OpenDocumentByName(const std::string& name);      // from the list of recent files
@@ -51,7 +51,8 @@ public:
 private:
     bool ReadDocument(const std::string& name);
     bool WriteDocument(const std::string& name);
-    void CheckAttachedFiles();
+    enum class AttachedFile { Configuration, Options };
+    void CheckAttachedFile(const std::string& directory, std::string& name, AttachedFile kind);
     void OfferRecalculation(int version);
 
     User& user;

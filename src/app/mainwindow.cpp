@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "reactions/epax.h"
+#include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 #include "windows/databasecommands.h"
@@ -67,7 +68,7 @@ void TMainWindow::RefreshSetup()
     AssignChargeSections();
     fragment.SetChargesFromStrippers();
     ResultColumns().Rebuild();
-    ClearAllRateCalculations();
+    CmClearAllRateCalculations();
     RecalculateOptics();
     UpdateMechanismMenus();
 }
@@ -146,7 +147,7 @@ void TMainWindow::UpdateGadgets()
 
 // ---------------------------------------------------------------- clearing
 
-void TMainWindow::ClearAllRateCalculations()
+void TMainWindow::CmClearAllRateCalculations()
 {
     Experiment().isModified = true;
     ClearCalculatedNuclei();
@@ -177,16 +178,22 @@ void TMainWindow::CheckEffectiveLengthBlocks()
               "Block \"" + check.drift->GetName() + "\": Check it!");
 }
 
-void TMainWindow::ClearModelCalculations()
+void TMainWindow::CmClearModelCalculations()
 {
     transmission.ForgetModelRuns();
-    ClearAllRateCalculations();
+    CmClearAllRateCalculations();
+    ClearSecondaryReactions();
+}
+
+void TMainWindow::ClearSecondaryReactions()
+{
+    for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
     UpdateMechanismMenus();
 }
 
 // ---------------------------------------------------------------- tuning
 
-bool TMainWindow::TuneOnAxis()
+bool TMainWindow::CmTuneOnAxis()
 {
     const int result = TuneForSettingFragment();
     if (result < -776) {
@@ -218,9 +225,9 @@ bool TMainWindow::TuneOnAxis()
 
 // Transmits the setting fragment again and again and moves each magnet so that the distribution, not only the reference
 // ray, passes the middle of its slits.
-void TMainWindow::TuneMiddleOfSlit()
+void TMainWindow::CmTuneMiddleOfSlit()
 {
-    if (!TuneOnAxis()) return;
+    if (!CmTuneOnAxis()) return;
     WorkCalc().AssignSetting(SettingFragment());
     distrFour atBlock;
     auto monitor = user.Watch("Tuning at middle of slits");
@@ -241,7 +248,7 @@ void TMainWindow::TuneMiddleOfSlit()
 }
 
 // Fewer points are enough for each of many charge states.
-void TMainWindow::ToggleChargeStates()
+void TMainWindow::CmToggleChargeStates()
 {
     const bool on = frame.chargeStateBox->isChecked();
     if (on == bool(Options().chargeStatesOn)) return;

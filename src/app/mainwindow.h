@@ -19,7 +19,7 @@ public:
 
     // Loads what the program was started with: default options and configuration, or the file of the command line.
     void LoadFirstFiles();
-    bool MayClose() { return documents.MaySetupGo(); }
+    bool MayClose() { return documents.AskSaveChanges(); }
     DocumentCommands& GetDocuments() { return documents; }
     MainPanes& GetPanes() { return *panes; }
 
@@ -40,14 +40,15 @@ private:
     void BindRateCommands();
     void BindPrograms();
 
-    void ChooseSettingFragment();
-    void ClearAllRateCalculations();
-    void ClearModelCalculations();
+    void CmSettingFragment();
+    void CmClearAllRateCalculations();
+    void CmClearModelCalculations();
+    void ClearSecondaryReactions();
     void CheckEffectiveLengthBlocks();
-    bool TuneOnAxis();                 // false: the fragment cannot be made
-    void TuneMiddleOfSlit();
-    void ToggleChargeStates();
-    void ImportTransport();
+    bool CmTuneOnAxis();                 // false: the fragment cannot be made
+    void CmTuneMiddleOfSlit();
+    void CmToggleChargeStates();
+    void CmImportTransport();
     void Reverse(ReverseKind kind);
 
     TFrame& frame;

@@ -16,6 +16,12 @@ static const struct { const char* text; int days; } Periods[] = {
 
 int GetCheckInterval(int periodicity) { return Periods[std::clamp(periodicity, 0, 7)].days; }
 
+bool IsUpdateCheckDue()
+{
+    const OptionRecord& options = Options();
+    return options.CheckPeriodicity && DateDMY::Today().GetDayNumber() >= options.NextCheckingDate.GetDayNumber();
+}
+
 std::optional<VersionReply> ReadVersionReply(const std::string& text)
 {
     const size_t end = text.find('\r');

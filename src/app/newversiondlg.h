@@ -16,6 +16,8 @@ std::optional<VersionReply> ReadVersionReply(const std::string& text);    // not
 // Days between two checks, by the choice of the user; -1: never.
 int GetCheckInterval(int periodicity);
 
+bool IsUpdateCheckDue();    // today, as the user wants to be reminded
+
 // Asks the server of the program for a newer version. Opened by the periodic check it closes by itself when there is none.
 class TNewVersionDlg : public Dialog {
 public:

@@ -265,8 +265,6 @@ void TransmissionCommands::ForgetModelRuns()
     ClearAblationRuns();
     for (int mechanism = Mechanism::FusionFission; mechanism <= Mechanism::AbrasionFissionHigh; ++mechanism)
         FissionYieldModels(mechanism).yields.reset();
-    for (SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan})
-        SecondaryReactionMemory(table).Clear();
 }
 
 void TransmissionCommands::CmClearSelectedRate()

@@ -65,11 +65,17 @@ int EfficiensyRegionFile::Read()
 
     const int n = int(head[0]);
     distribution2 read(0, 1, n - 1, "pps", "efficiency");
+    double firstStep = 0;
     for (int i = 0; i < n; ++i) {
         double point[2];
         const int numbers = file.Next(point, 2);
         if (numbers < 0) return damaged(-5, Format("the file ends after %d of %d points", i, n));
         if (numbers < 2) return damaged(-6, "a rate and an efficiency are expected");
+        if (i > 0) {
+            const double step = point[0] - read.GetXAt(i - 1);
+            if (i == 1) firstStep = step;
+            if (!(step * firstStep > 0)) return damaged(-6, "the rates have to rise, or to fall, from line to line");
+        }
         read.SetXY(i, point[0], point[1]);
     }
     read.UpdateLimits();

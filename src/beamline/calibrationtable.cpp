@@ -5,22 +5,16 @@
 
 #include <algorithm>
 
-int CalibrationTable::Read(const std::string& fileName, std::string& error)
+std::string CalibrationTable::Read(const std::string& fileName)
 {
     NumberFile file;
-    if (!file.Open(fileName)) {
-        error = fileName + " cannot be opened";
-        return -1;
-    }
-    const auto damaged = [&](const std::string& what) {
-        error = file.Complain(what);
-        return -2;
-    };
+    if (!file.Open(fileName)) return "Calibration file is absent!";
+    const auto damaged = [&](const std::string& what) { return "Bad format!\n" + file.Complain(what); };
     double size[2] = {};
-    if (file.Next(size, 2) < 2 || size[0] < 2 || size[1] < 2 || size[0] > 100 || size[1] > 1e6)
+    if (file.Next(size, 2) < 2 || !(size[0] >= 2 && size[0] <= 100 && size[1] >= 2 && size[1] <= 1e6))
         return damaged("the numbers of columns and rows are expected, both at least 2");
 
-    const int width = int(size[0]), height = int(size[1]);
+    const int width = static_cast<int>(size[0]), height = static_cast<int>(size[1]);
     std::vector<std::vector<double>> read(width);
     std::vector<double> row(width);
     for (int i = 0; i < height; ++i) {
@@ -30,20 +24,16 @@ int CalibrationTable::Read(const std::string& fileName, std::string& error)
         for (int j = 0; j < width; ++j) read[j].push_back(row[j]);
     }
     columns = std::move(read);
-    return 1;
+    return {};
 }
 
-double CalibrationTable::Lookup(int from, int to, double x) const
+double CalibrationTable::Lookup(Column from, Column to, double x) const
 {
-    if (std::max(from, to) >= GetColumnCount()) return 0;
+    if (std::max(from, to) >= GetColumns()) return 0;
     const std::vector<double>&X = columns[from], &Y = columns[to];
-    const double sign = x < 0 ? -1 : 1, magnitude = std::abs(x);
-    const int last = GetRowCount() - 1;
-    const int above = int(std::lower_bound(X.begin(), X.end(), magnitude) - X.begin());
-    if (above > last || above <= 1 || last < 2) {    // beyond the ends it goes on straight
-        const int i = std::clamp(above, 1, last);
-        return sign * InterpolateLinear(X[i - 1], Y[i - 1], X[i], Y[i], magnitude);
-    }
-    const int i = std::min(above - 1, last - 2);
-    return sign * InterpolateQuadratic(X[i], Y[i], X[i + 1], Y[i + 1], X[i + 2], Y[i + 2], magnitude);
+    const int count = static_cast<int>(X.size());
+    const int above = static_cast<int>(std::upper_bound(X.begin(), X.end(), x) - X.begin());
+    const int i = std::clamp(above, 1, count - 1);
+    if (above <= 1 || above == count) return InterpolateLinear(X[i - 1], Y[i - 1], X[i], Y[i], x);
+    return InterpolateQuadratic(X[i - 2], Y[i - 2], X[i - 1], Y[i - 1], X[i], Y[i], x);
 }

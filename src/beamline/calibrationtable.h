@@ -3,23 +3,25 @@
 #include <string>
 #include <vector>
 
-// The calibration file of an optical block: rows of current (A), measured field and, where given, set field, from a file
-// of the folder "calibrations".
+// The ".cal" file of a magnet, from the folder "calibrations": the fields that belong to its currents.
+//
+//     3 12                     columns and points
+//     0.00  0.0012  0.0000     current (A), field read by the probe (T), field set (T); a comment may follow
+//     ...
 class CalibrationTable {
 public:
     enum Column { Current = 0, FieldRead = 1, FieldSet = 2 };
 
-    // 1; -1 the file cannot be opened, -2 it is damaged. Then the table is as it was, and the error tells the line.
-    int Read(const std::string& fileName, std::string& error);
+    // Empty when all is well; otherwise what is wrong with the file and where, and the table is as it was.
+    std::string Read(const std::string& fileName);
     void Clear() { columns.clear(); }
 
-    bool HasData() const { return !columns.empty(); }
-    int GetColumnCount() const { return int(columns.size()); }
-    int GetRowCount() const { return HasData() ? int(columns[0].size()) : 0; }
-    const std::vector<double>& GetColumn(int i) const { return columns[i]; }
+    int GetColumns() const { return static_cast<int>(columns.size()); }
+    bool IsEmpty() const { return columns.empty(); }
 
-    // The value of one column where another one, which has to ascend, is x. The table holds for both signs.
-    double Lookup(int from, int to, double x) const;    // 0 without a table
+    // The value of a column that belongs to x of another, whose values must rise: three-point interpolation inside,
+    // straight lines at both ends and beyond. 0 without a table.
+    double Lookup(Column from, Column to, double x) const;
 
 private:
     std::vector<std::vector<double>> columns;

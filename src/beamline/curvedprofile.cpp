@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <sstream>
+#include <vector>
 
 void CurvedProfileBase::CopyFrom(const CurvedProfileBase& other)
 {
@@ -152,6 +153,7 @@ int CurvedProfileBase::Read(std::istream& in, std::string& error)
     read.h_mm = values[3];
     read.e0_um = values[4];
 
+    std::vector<bool> found(n + 1);
     for (int taken = 0, last = 0; taken <= n;) {
         if (!next()) return damaged(-(last + 10), Format("the file ends after %d of %d points", taken, n + 1));
         double point[5] = {};
@@ -164,6 +166,8 @@ int CurvedProfileBase::Read(std::istream& in, std::string& error)
             const char* const missing[] = {"position", "thickness", "height", "slope"};
             return damaged(-(i + std::min(100 * (count + 1), 400)), Format("point %d has no %s", i, missing[count - 1]));
         }
+        if (found[i]) return damaged(-100, Format("point %d stands there twice", i));
+        found[i] = true;
         read.thickness->SetBin(i, point[2]);
         read.height->SetBin(i, point[3]);
         read.tangent->SetBin(i, point[4]);

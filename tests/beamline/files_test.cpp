@@ -113,6 +113,7 @@ TEST_F(WedgeFiles, ProfileFileAndItsDamages)
         {"too few points", replaced("; 40 ", "; 15 "), -8, "line 6"},
         {"too many points", replaced("; 40 ", "; 1025 "), -8, "line 6"},
         {"a point that does not exist", replaced("\n40\t", "\n41\t"), -100, "line 50"},
+        {"a point twice", replaced("\n7\t", "\n6\t"), -100, "line 17: point 6"},
         {"cut in the data", good.substr(0, good.find("\n31\t") + 1), -40, "31 of 41"},
         {"a word in place of the thickness", replaced("\n3\t-25.5000\t", "\n3\t-25.5000\tthick "), -303, "line 13"},
     };
@@ -142,7 +143,8 @@ TEST_F(WedgeFiles, EfficiencyFile)
         int code;
     };
     for (const Damage& d : {Damage{"points\n", "line 1", -2}, {"3\n", "line 1", -3}, {"1 0 0\n1 1\n", "line 1", -4},
-                            {"3 0 0\n1 1\n2 1\n", "line 4", -5}, {"3 0 0\n1 1\nx 1\n3 1\n", "line 3", -6}}) {
+                            {"3 0 0\n1 1\n2 1\n", "line 4", -5}, {"3 0 0\n1 1\nx 1\n3 1\n", "line 3", -6},
+                            {"3 0 0\n1 1\n3 1\n2 1\n", "line 4", -6}}) {
         SCOPED_TRACE(d.text);
         EXPECT_EQ(region.file.SetFileName(Write("bad.eff", d.text), true), d.code);
         EXPECT_THAT(region.file.GetError(), HasSubstr(d.place));
@@ -161,11 +163,9 @@ TEST_F(WedgeFiles, EfficiencyFile)
 TEST_F(WedgeFiles, CalibrationFile)
 {
     CalibrationTable table;
-    std::string error;
-    ASSERT_EQ(table.Read(Write("D1.cal", "2 4 dipole\n0 0\n10, 0.1 ; comment\n20 0.19\n30 0.27\n"), error), 1);
-    EXPECT_NEAR(table.Lookup(CalibrationTable::Current, CalibrationTable::FieldRead, -10), -0.1, 1e-12);
+    ASSERT_EQ(table.Read(Write("D1.cal", "2 4 dipole\n0 0\n10, 0.1 ; comment\n20 0.19\n30 0.27\n")), "");
+    EXPECT_NEAR(table.Lookup(CalibrationTable::Current, CalibrationTable::FieldRead, 10), 0.1, 1e-12);
     EXPECT_NEAR(table.Lookup(CalibrationTable::FieldRead, CalibrationTable::Current, 0.35), 40, 1e-9);    // straight on
-    EXPECT_EQ(table.Read(Write("bad.cal", "2 3\n0 0\n10\n20 1\n"), error), -2);
-    EXPECT_THAT(error, HasSubstr("bad.cal, line 3"));
-    EXPECT_EQ(table.GetRowCount(), 4);
+    EXPECT_THAT(table.Read(Write("bad.cal", "2 3\n0 0\n10\n20 1\n")), HasSubstr("bad.cal, line 3"));
+    EXPECT_NEAR(table.Lookup(CalibrationTable::Current, CalibrationTable::FieldRead, 30), 0.27, 1e-12);    // as it was
 }

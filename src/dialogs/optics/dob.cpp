@@ -197,9 +197,8 @@ void TDOB::ReadCalibrationFile()
     calibration.Clear();
     const std::string& name = block.GetCalibrationFileName();
     if (!name.empty()) {
-        const std::string file = AbsolutePath(name, Paths().userDir + "calibrations");
-        const std::string problem = calibration.Read(file);
-        if (!problem.empty()) user.Show(Box::Error, problem, file);
+        const std::string problem = calibration.Read(name);
+        if (!problem.empty()) user.Show(Box::Error, problem, AbsolutePath(name, Paths().userDir + "calibrations"));
     }
     // Only a table tells the set field and the current.
     for (int r = 2; r < static_cast<int>(rows.size()); ++r) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dialogs/optics/calibrationtable.h"
+#include "beamline/calibrationtable.h"
 #include "ui/dialog.h"
 
 #include <vector>

@@ -122,7 +122,8 @@ TEST_F(BrhoDialog, ATableShowsSetFieldAndCurrent)
 
     Calibrate("3 4\n0 0 0\n10 0.5\n");
     D bad(host, *magnet);
-    EXPECT_EQ(user.heard.back(), "Bad format! | " + Paths().userDir + "calibrations/magnet.cal");
+    EXPECT_EQ(user.heard.back(), "Bad format!\nmagnet.cal, line 3: 2 numbers in place of 3 | " + Paths().userDir +
+                                     "calibrations/magnet.cal");
     EXPECT_TRUE(bad.Control(D::Value + 3)->isHidden());
 }
 

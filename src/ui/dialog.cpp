@@ -116,6 +116,20 @@ void Dialog::Stay()
     raise();
 }
 
+void Dialog::setVisible(bool visible)
+{
+    // Frames within frames learn of their size from the innermost outwards.
+    if (visible && !isVisible()) {
+        const QList<QWidget*> all = findChildren<QWidget*>();
+        for (auto widget = all.rbegin(); widget != all.rend(); ++widget)
+            if (QLayout* inner = (*widget)->layout()) {
+                inner->invalidate();
+                inner->activate();
+            }
+    }
+    QDialog::setVisible(visible);
+}
+
 void Dialog::Require(std::function<bool()> good, const char* text, const char* caption)
 {
     checks.push_back({std::move(good), text, caption});

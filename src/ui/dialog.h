@@ -83,6 +83,7 @@ public:
 
     void Stay();                                                // modeless; made with new
     void accept() override;                                     // checks every cell, then stores all, then closes
+    void setVisible(bool visible) override;                     // at the size that its texts need by now
 
 protected:
     Dialog(Host, const std::string& title);

@@ -10,6 +10,7 @@
 #include "nucdata/proj.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
+#include "platform/paths.h"
 #include "reactions/epax.h"
 #include "reactions/fragmentwidth.h"
 #include "transport/convolve.h"
@@ -168,6 +169,10 @@ double Walk::CalcReactionKinematics(const Ccalc& record, double energy)
         if (yields && o.FisEXsigma > 0) compute(kind);
     }
     const double forward = compute(MatrixKinem::AfterTarget);
+    if (o.dumpDistributions || distribution::DebugDumpIsOpen()) {
+        kinematics.SaveMatrix(Paths().userDir + "kinematics.txt");
+        kinematics.SaveEnergyDistribution(Paths().userDir + "kinematics_energy.txt");
+    }
     return forward > 0 ? forward : NoValue;
 }
 

@@ -232,8 +232,9 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
     // Made in a material down the line: the sections before it are over.
     const int k = o.mechanism - MechanismSecondaryTarget;
     BLOCK* const source = FindChargeChangingBlock(k);
-    const D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
+    D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
     if (!source || !product) return true;
+    product->UpdateTotal();
     record.SetAllCharges(record.GetZ() - std::min(o.ZmQ_AfterReactn, record.GetZ() - 1));
     BLOCK* start = &Blocks().Stripper();
     if (BLOCK_Optic* tuned = FindTunedUpstream(source)) start = tuned;

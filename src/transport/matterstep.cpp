@@ -25,7 +25,7 @@ static double PositiveShare(double centre, double lowerWidth, double upperWidth)
 }
 
 // The momentum spectrum of a block from the set, where every point is a Gaussian of its own widths.
-void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing)
+void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing, double* unstopped)
 {
     distribution& momenta = outgoing ? block.momentumOut : block.momentumIn;
     if (!valid) {
@@ -38,6 +38,8 @@ void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing)
     distribution& energies = scratch.New();
     IntensityAgainst(e4E, energies);
     Dump(energies, "%s mode %d OUTPUT before SumGauss", name, outgoing);
+    Dump(set[e4Ed], "%s mode %d OUTPUT dP down", name, outgoing);
+    Dump(set[e4Eu], "%s mode %d OUTPUT dP up", name, outgoing);
 
     // The widths at the points of the spectrum.
     const int n = energies.GetLastIndex();
@@ -58,17 +60,17 @@ void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing)
 
     if (energies.GetLowEdge() < 0) {
         const double high = energies.GetHighEdge();
-        BLOCK_Compound* const layer = block.IsMaterialBlock() ? static_cast<BLOCK_Compound*>(&block) : nullptr;
         if (high > 0) {
-            if (layer && outgoing) {
-                layer->unstoppedFactor = energies.IntegralFraction(0, high);
+            if (unstopped) {
+                *unstopped = energies.IntegralFraction(0, high);
                 KeepLeavingIons();
             }
             energies.RestrictRange(0, high);
+            Dump(energies, "%s mode %d OUTPUT after Align", name, outgoing);
         } else {    // every ion has stopped
             valid = false;
             energies.SetLimits(-1e-4, 0);
-            if (layer) layer->unstoppedFactor = 0;
+            if (unstopped) *unstopped = 0;
         }
     }
     ConvertEnergyToMomentumDistribution(record, energies, momenta);
@@ -227,7 +229,7 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     RegularizeMapping(set[e4I], before.data(), after.data(), after.data(), false);
     if (wide) CarryKinematics(record, kinematics.GetDistribution().GetLowEdge(), kinematics.GetDistribution().GetHighEdge(), layer, total);
     for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
-    SumGaussAndAlign(block, record, true);
+    SumGaussAndAlign(block, record, true, &factors.unstopped);
     if (!valid) return false;
     if (set[e4P].GetValueAt(n / 2) != set[e4P].GetXAt(n / 2)) AdoptMomenta();
     set.CombineComponent2(true);

@@ -2,6 +2,7 @@
 
 #include "beamline/block_drift.h"
 #include "nucdata/fits.h"
+#include "nucdata/kinematics.h"
 #include "platform/options.h"
 #include "transport/convolve.h"
 #include "transport/walk.h"
@@ -29,12 +30,19 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
         distribution& Ai = scratch.Copy(other.currA);
         distribution& X = scratch.Copy(same.currS);
         distribution& Xi = scratch.Copy(other.currS);
-        A.ScaleAxis(toA, false);
-        Ai.ScaleAxis(toAi, false);
-        X.ScaleAxis(toX, false);
-        Xi.ScaleAxis(toXi, false);
-        Dump(A, "A-Optic %s thisA %d", name, plane);
-        Dump(X, "A-Optic %s thisX %d", name, plane);
+        const struct {
+            distribution& term;
+            double factor;
+            const char *before, *after;
+        } scaled[4] = {{A, toA, "bcc->currA", "thisA"},
+                       {Ai, toAi, "bcc_i->currA", "thisA_i"},
+                       {X, toX, "bcc->currS", "thisX"},
+                       {Xi, toXi, "bcc_i->currS", "thisX_i"}};
+        for (const auto& s : scaled) {
+            Dump(s.term, "A-Optic %s %s %d", name, s.before, plane);
+            s.term.ScaleAxis(s.factor, false);
+            Dump(s.term, "A-Optic %s %s %d", name, s.after, plane);
+        }
 
         const int angle = plane == 0 ? e4AX : e4AY;
         CalcOpticBlockPlane(block, record, plane, anglePerMomentum);
@@ -55,6 +63,11 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
         if (std::abs(toX) > 0.001) Convolve(same.gateAX, {&Ai, &Xi, &P, &A}, LinearMethod, true);
         if (std::abs(toXi) > 0.001) Convolve(same.gateAXi, {&Ai, &X, &P, &A}, LinearMethod, true);
         Convolve(same.gateAP, {&Ai, &X, &Xi, &A}, LinearMethod, true);
+        Dump(same.gateA, "A-Optic %s gateA %d", name, plane);
+        Dump(same.gateAi, "A-Optic %s gateAi %d", name, plane);
+        Dump(same.gateAX, "A-Optic %s gateAX %d", name, plane);
+        Dump(same.gateAXi, "A-Optic %s gateAXi %d", name, plane);
+        Dump(same.gateAP, "A-Optic %s gateAP %d", name, plane);
     }
 }
 
@@ -138,6 +151,14 @@ int Walk::RegularizeMapping(const distribution& intensity, const double* grid, c
 }
 
 // ---- turned and shifted axes
+
+std::array<double, 4> RotateDistributionPair(const std::array<double, 4>& ray, double angle_deg, RayTurn turn)
+{
+    const double angle = DegToRad(turn == RayTurn::Into ? angle_deg : -angle_deg);
+    const double c = std::cos(angle), s = std::sin(angle);
+    const auto& [x, a, y, b] = ray;
+    return {c * x + s * y, c * a + s * b, c * y - s * x, c * b - s * a};
+}
 
 void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
 {

@@ -48,7 +48,8 @@ ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool wit
     }
     if (mechanism >= MechanismSecondaryTarget) {
         D2calcArray& products = CalculatedNuclei().productionTargets[mechanism - MechanismSecondaryTarget].products;
-        const D2calc* source = FindD2calcForNucleus(products, record);
+        D2calc* const source = FindD2calcForNucleus(products, record);
+        if (source) source->UpdateTotal();
         return {source ? source->crossSection_mb : 0, 0};
     }
     const BLOCK_Cible& target = Blocks().Target();

@@ -128,6 +128,7 @@ double D2calc::SumRate()
 double D2calc::ComputeTotal(bool withMatrix)
 {
     const int method = Settings().secTarget.method;
+    totalled = links.size();
     if (withMatrix) matrix.reset();
     energy_MeVu = energyWidth_MeVu = width_mm[0] = width_mm[1] = 0;
     if (SumRate() <= 0) return rate_pps;

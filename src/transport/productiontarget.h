@@ -94,8 +94,10 @@ public:
     const P2D* GetStrongestLink() const;       // null without links
     double SumRate();
     double ComputeTotal(bool withMatrix);      // everything above from the links; returns the rate
+    void UpdateTotal() { if (totalled != links.size()) ComputeTotal(false); }    // after new links
 
 private:
+    size_t totalled = 0;                       // links in the present totals
     void MergeSets(bool withMatrix);
 };
 

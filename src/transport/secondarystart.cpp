@@ -28,6 +28,7 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     if (!block) return Step::Stop;
     D2calc* const source = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
     if (!source) return Step::PlotDone;
+    source->UpdateTotal();
     secondaryTarget = block;
 
     // The beam of parents is weaker than the primary one.
@@ -66,8 +67,6 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
         set.SetArgument(e4P, true);
         for (int i = 0; i <= n; ++i) {
             const double r = (i - n / 2.0) * 1e-5;
-            set[e4Ed].SetBin(i, 0);
-            set[e4Eu].SetBin(i, 0);
             set[e4AX].SetBin(i, r);
             set[e4AY].SetBin(i, r);
         }
@@ -102,7 +101,7 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
         if (here.positionOut.ComputeMoments() < width) here.positionOut = Initial(plane).currS;
     }
     SumTargetSetMoments(*block);
-    SumGaussAndAlign(*block, record, true);
+    SumGaussAndAlign(*block, record, true, &block->unstoppedFactor);
     return block->GetTransmission() > 0 ? Step::Go : Step::Stop;
 }
 

@@ -137,7 +137,6 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         const bool slits = here.slits.IsUsed();
         if (!optic && !slits) continue;
         Scratch::Frame planeFrame(scratch);
-        const char* const name = block.GetName().c_str();
         const int other = 1 - plane;
         BLOCK_Cible_Component& same = Initial(plane);
         BLOCK_Cible_Component& crossed = Initial(other);
@@ -200,9 +199,14 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         objectXi.ScaleAxis(ci, false);
         objectA.ScaleAxis(ca, false);
         objectAi.ScaleAxis(cj, false);
-        Dump(objectX, "\"%s\"-block   After_objectX %d", name, plane);
-        Dump(objectA, "\"%s\"-block   objectA %d", name, plane);
-        Dump(byMomentum, "\"%s\"-block   moment(X) %d", name, plane);
+        const auto dump = [&](const distribution& shape, const char* label, const char* tag) {
+            DumpBlockDistribution(shape, label, block, tag, plane);
+        };
+        dump(objectX, "After_objectX", " ");
+        dump(objectXi, "objectX_i", " ");
+        dump(objectA, "objectA", " ");
+        dump(objectAi, "objectA_i", " ");
+        dump(byMomentum, "moment(X)", " ");
 
         // Ions of one mean momentum are still spread, by straggling.
         SumTargetSetMoments(block);
@@ -213,11 +217,11 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         if (extra > 0) lo = Hypot4(lo, extra, 0, 0), hi = Hypot4(hi, extra, 0, 0);
         distribution& spread = scratch.New();
         spread.FillAsymGaussNormalized(-4 * hi, 4 * lo, 0, hi, lo, false);
-        Dump(spread, "\"%s\"-block   Psigma %d", name, plane);
+        dump(spread, "Psigma", " ");
 
         if (optic || !previous.IsMaterialBlock()) {
             Convolve(here.positionIn, {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum}, SplineMethod);
-            Dump(here.positionIn, "\"%s\"-block conv RESULT mm %d", name, plane);
+            dump(here.positionIn, "RESULT mm", "conv");
         }
         distribution* terms[6] = {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum};
         if (!slits)
@@ -225,6 +229,7 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         else {
             const double width = here.slits.GetWidth();
             gate.FillRectangle(width, here.slits.GetCenter(), o.CutEdgeEffect != 0);
+            dump(gate, "gate", " ");
             const double fraction = here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight());
             here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
             if (!(fraction > 0)) {
@@ -238,7 +243,7 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
                 cutObject.ScaleBin(i, std::max(here.positionIn.Value(cutObject.GetBinX(i), FourPointMethod), 0.0));
             cutObject.NormalizeToMax();
             here.positionOut = cutObject;
-            Dump(here.positionOut, "\"%s\"-block RES cutted mm %d", name, plane);
+            dump(here.positionOut, "cutted mm", "RES");
 
             // Each term keeps the ions that pass together with all others.
             gate.ScaleAxis(-1, false);
@@ -262,12 +267,15 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
             // The momenta that pass.
             Convolve(sum, {terms[0], terms[1], terms[2], terms[3], terms[4], &gate}, SplineMethod);
             sum.ScaleAxis(-1, false);
+            dump(sum, "gate_conv", "P");
+            dump(byMomentum, "input", "P");
             double low, high;
             FlattenTopAroundMax(sum, width, low, high);
-            Dump(sum, "\"%s\"-block P gate_conv %d", name, plane);
+            dump(sum, "gate_conv_rect", "P");
             if (byMomentum.GetLowEdge() < low || byMomentum.GetHighEdge() > high) {
                 CutSetByGate(sum, position);
                 slitCut = true;
+                dump(set[e4I], "thisP-align", "P");
             }
             if (angleCut && wide && o.FisMomCutForAngDist != 0) {
                 distribution& accepted = scratch.Copy(same.currA);
@@ -295,16 +303,23 @@ bool Walk::CutWithGate(int count, double width, distribution* components[], cons
     std::copy_n(components, count, terms);
     terms[k] = &scratch.Copy(gate);
     distribution& passes = scratch.New();    // the values of the term that pass
+    const auto dump = [&](const distribution& shape, const char* label) {
+        DumpBlockDistribution(shape, label, block, tag, plane);
+    };
+    dump(gate, "CUT gateI");
+    dump(source, "CUT input");
     passes.ConvolveList(count, terms, SplineMethod, false, 0);
     passes.ScaleAxis(-1, false);
     passes.Normalize();
-    Dump(passes, "\"%s\"-block %s CUT gate_convI %d", block.GetName().c_str(), tag, plane);
+    dump(passes, "CUT gate_convI");
     double low, high;
     FlattenTopAroundMax(passes, width, low, high);
+    dump(passes, "CUT gate_conv_rect");
     if (source.GetLowEdge() >= low && source.GetHighEdge() <= high) return false;
 
     passes.RestrictRange(std::max(passes.GetLowEdge(), source.GetLowEdge()),
                          std::min(passes.GetHighEdge(), source.GetHighEdge()));
+    dump(passes, "CUT gate_conv-align");
     if (!(passes.GetMaxValue() > 0)) {
         block.planes[plane].spaceFactor = 0;
         return false;
@@ -316,12 +331,13 @@ bool Walk::CutWithGate(int count, double width, distribution* components[], cons
         block.planes[plane].spaceFactor = 0;
         return false;
     }
-    Dump(passes, "\"%s\"-block %s CUT result %d", block.GetName().c_str(), tag, plane);
+    dump(passes, "CUT result");
     out = passes;
     if (target && std::abs(scale) > 1e-5) {
         *target = passes;
         if (scale != 1) target->ScaleAxis(1 / scale, false);
         target->Normalize();
+        dump(*target, "mult");
     }
     return true;
 }

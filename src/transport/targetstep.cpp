@@ -289,6 +289,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     }
     Dump(strag, "straggling in target, MeV/u");
     Dump(fromMomentum, "from P, MeV/u");
+    if (useRamp) Dump(ramp, "carre2-fission, MeV/u");
 
     if (!isBeam) {
         double width = 0;
@@ -318,7 +319,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
 
     const double lateral = (GetLateralStraggling(record, meanEnergy, material, thickness) +
                             GetLateralStraggling(beam, meanEnergy, material, thickness)) / 2;
-    SpreadPositions(target, lateral, "Target");
+    SpreadPositions(target, lateral);
     ConvertEnergyToMomentumDistribution(record, result, target.momentumOut);
     return true;
 }
@@ -351,15 +352,16 @@ double Walk::SelectCharge(const Ccalc& record, const Compound& material, distrib
 }
 
 // The spot behind a layer, widened by scattering sideways.
-void Walk::SpreadPositions(BLOCK& block, double lateral_mm, const char* name)
+void Walk::SpreadPositions(BLOCK& block, double lateral_mm)
 {
+    const bool isTarget = &block == &Target();
     distribution& sideways = scratch.New();
     FillGauss(sideways, lateral_mm, 4);
-    Dump(sideways, "%s Strag Lateral, mm", name);
+    Dump(sideways, isTarget ? "Target Strag Lateral, mm" : "Stripper Strag Lateral, mm");
     for (int plane = 0; plane < 2; ++plane) {
         BLOCK_Component& there = block.planes[plane];
         Convolve(there.positionIn, {&Initial(plane).currS, &sideways}, FourPointMethod);
-        Dump(there.positionIn, "X after %s, mm", name);
+        Dump(there.positionIn, isTarget ? "X after target, mm" : "X after stripper, mm");
         Initial(plane).currS = there.positionOut = there.positionIn;
     }
 }
@@ -493,7 +495,7 @@ bool Walk::CalcStripperDistributions(Ccalc& record)
         record.Put(ColEnergyDeviation, result.ComputeMoments());
         record.Put(ColEnergyAfterTarget, result.GetMean());
         ConvertEnergyToMomentumDistribution(record, result, stripper.momentumOut);
-        SpreadPositions(stripper, GetLateralStraggling(record, energyOut, material, thickness), "Stripper");
+        SpreadPositions(stripper, GetLateralStraggling(record, energyOut, material, thickness));
     }
     for (BLOCK_Component& plane : stripper.planes) {
         plane.positionWidth_mm = plane.positionOut.GetSigmaFromFWHM();

@@ -7,6 +7,7 @@
 //     CalcNucleusTransmission(monitor);                 // one nucleus by the mechanism of the options
 //     CalculatedNuclei()[FindCalculatedElement(CurrentNucleus())].Get(ColRate)
 
+#include <array>
 #include <functional>
 
 #include "transport/calculatednucleus.h"
@@ -80,6 +81,10 @@ MatrixKinem& TargetKinematics();
 // Density of the angle (rad) of a product with the squared momentum widths (MeV/c)^2 and the kinetic energy in MeV.
 double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,
                                    double theta_rad);
+
+// A ray (x, a, y, b) as seen in axes that are turned by the angle, or from there back to those of the laboratory.
+enum class RayTurn { Back = 0, Into = 1 };
+std::array<double, 4> RotateDistributionPair(const std::array<double, 4>& ray, double angle_deg, RayTurn turn);
 
 // Lets the beam line ask for what only the transmission knows. Called once at the start.
 void ConnectTransmission();

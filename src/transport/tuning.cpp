@@ -296,7 +296,8 @@ void ConnectTransmission()
     };
     answers.secondaryReaction = [](int stage, const Creglage& ion, TransmissionAnswers::Secondary& result) {
         if (stage < 0 || stage > 2) return false;
-        const D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[stage].products, ion);
+        D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[stage].products, ion);
+        if (product) product->UpdateTotal();
         const P2D* link = product ? product->GetStrongestLink() : nullptr;
         if (!link) return false;
         result = {*link->parent, link->parent->energyAfterTarget_MeVu, link->parent->energyDeviation_MeVu,

@@ -316,6 +316,7 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
             return Step::Stop;
         }
         TransformMaterialBlock(block, record);
+        block.momentumIn = block.momentumOut;    // the magnet bends what the gas has slowed down
     }
     if (ChangesChargeWithoutMatter(block, record)) {
         passes();

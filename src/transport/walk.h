@@ -88,7 +88,7 @@ private:
     double CalcStripperEnergyDistributions(const Ccalc& record, double& energyOut, distribution& result,
                                            double& energyIn);
     double SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget);
-    void SpreadPositions(BLOCK& block, double lateral_mm, const char* name);
+    void SpreadPositions(BLOCK& block, double lateral_mm);
     void FillSet(const Ccalc& record);
     void CarryKinematics(const Ccalc& record, double lowest, double highest, const Compound& layer, double thickness);
 
@@ -122,7 +122,8 @@ private:
     void TransformMaterialBlock(BLOCK& block, const Ccalc& record);
 
     // ---- matter
-    void SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing);
+    // unstopped, where given, gets the fraction of ions that leave a layer, and only these go on.
+    void SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing, double* unstopped = nullptr);
     bool SlowDownInMaterial(BLOCK_Compound& block, const Ccalc& record);
     bool SlowDownInGas(BLOCK_GFS& block, const Ccalc& record);
     struct MatterFactors {
@@ -143,6 +144,10 @@ private:
     BLOCK_Cible_Component& Initial(int plane) const { return Blocks().Target().components[plane]; }
     // Writes a distribution to the debugging file while that is open.
     void Dump(const distribution& shape, const char* format, ...) const __attribute__((format(printf, 3, 4)));
+    void DumpBlockDistribution(const distribution& shape, const char* label, const BLOCK& block, const char* tag, int plane) const
+    {
+        Dump(shape, "\"%s\"-block %s %s %d", block.GetName().c_str(), tag, label, plane);
+    }
 
     const WalkOptions* options = nullptr;
     bool valid = false;             // there is still something to carry

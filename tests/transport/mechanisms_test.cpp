@@ -189,3 +189,33 @@ TEST(Mechanisms, AbrasionFissionGroup)
     for (const Ccalc& entry : CalculatedNuclei().nuclei) EXPECT_NEAR(entry.Get(ColAllReactionsTotal), sum, 1e-9 * sum);
     EXPECT_EQ(Options().mechanism, 5);
 }
+
+// Ions of a source: the voltage gives the energy, and nothing is lost on the way out.
+TEST(Mechanisms, IonSource)
+{
+    const OneDipole line(Mechanism::Isol, Cproj(36, 42, 1, 60.0 * 0.001 / 78, 1, IntensityUnit::pnA), Target(4, 1));
+    Ccalc record(Creglage(37, 43));
+    record.SetResultsToOne();
+    record.SetAllCharges(1);
+    TransmitNucleus(record, {.store = true, .keepAllRates = true});
+    EXPECT_NEAR(record.Get(ColEnergyAfterTarget), 0.060 / 79.9225, 1e-6);    // MeV/u of 80Rb1+
+    EXPECT_EQ(record.GetOfBlock(Blocks().Target(), BlockColUnreacted), 1);
+}
+
+// Gaussian angles through a square and through a circle.
+TEST(Mechanisms, AngularAcceptance)
+{
+    for (const bool circle : {false, true}) {
+        const OneDipole line(Mechanism::Fragmentation, Cproj(20, 28, 20, 140, 1, IntensityUnit::pnA), Target(4, 100));
+        Ccalc record = line.Transmit(16, 26);
+        const double sigma = distribution(Blocks().Target().planes[0].angle).GetSigma();
+        line.dipole->acceptanceShape = circle;
+        for (BLOCK_Component& plane : line.dipole->planes) {
+            plane.useAngularAcceptance = true;
+            plane.angularAcceptance_mrad = 1.5 * sigma;
+        }
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        const double expected = circle ? 1 - std::exp(-1.5 * 1.5 / 2) : std::pow(std::erf(1.5 * M_SQRT1_2), 2);
+        EXPECT_NEAR(record.Get(ColTotalTransmission) / record.GetOfBlock(Blocks().Target(), BlockColTransmission), expected, 0.01);
+    }
+}

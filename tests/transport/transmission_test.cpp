@@ -1,6 +1,9 @@
 #include "raybyray.h"
 
 #include "beamline/block_drift.h"
+#include "nucdata/csfile.h"
+#include "reactions/epax.h"
+#include "reactions/secondaryreactions.h"
 
 #include <gtest/gtest.h>
 
@@ -247,4 +250,82 @@ TEST(ChargeStates, CombinationsOfAHeavyIon)
     struct Stopping : RunMonitorThatNeverStops { bool StopRequested() override { return true; } } stop;
     ClearCalculatedNuclei();
     EXPECT_FALSE(CalcNucleusTransmission(stop));
+}
+
+// Whatever charges a degrader makes, open magnets lose none of them.
+TEST(ChargeStates, AddUpToAllIons)
+{
+    Ca48Line line(20);
+    line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+    Projectile() = Cproj(92, 146, 86, 80, 1, IntensityUnit::pnA);
+    Blocks().Target().material = Compound(4, 50, ThicknessUnit::MgCm2);
+    for (BLOCK_D* dipole : line.dipoles) {
+        dipole->planes[0].slits.SetSymmetricBounds(10000);
+        line.SetSlit(*dipole, 10000);
+    }
+    const auto rate = [&](bool chargeStates) {
+        Options().chargeStatesOn = chargeStates;
+        AssignChargeSections();
+        SettingFragment().SetBareZN(90, 140);
+        if (chargeStates)
+            for (int i = 0; i < 4; ++i) SettingFragment().SetCharge(i, i < 2 ? 86 : 84);
+        ResultColumns().InitTable();
+        TuneForSettingFragment();
+        RunMonitorThatNeverStops monitor;
+        ClearCalculatedNuclei();
+        CurrentNucleus().SetBareZN(90, 140);
+        CalcNucleusTransmission(monitor);
+        return CalculatedNuclei().rateSum;
+    };
+    const double all = rate(false), separate = rate(true);
+    EXPECT_GT(CalculatedNuclei().nuclei.size(), 20u);
+    EXPECT_NEAR(separate, all, 0.002 * all);
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {    // only the degrader changes the charge
+        EXPECT_EQ(entry.GetCharge(0), entry.GetCharge(1));
+        EXPECT_EQ(entry.GetCharge(2), entry.GetCharge(3));
+    }
+}
+
+// ---- fragments made in two steps inside the target
+
+TEST(Transmission, SecondaryReactionsInTheTarget)
+{
+    Ca48Line line(0);
+    Options().crossSectionMethod = EPAX_31a;
+    Projectile().energy_MeVu = 300;
+    Compound& target = Blocks().Target().material;
+    target = Compound(4, 4000, ThicknessUnit::MgCm2);
+    for (BLOCK_D* dipole : line.dipoles) dipole->planes[0].slits.SetUsed(false);
+    const Celement magnesium(12, 28);
+    SettingFragment().SetBare(magnesium);
+    TuneForSettingFragment();
+    const auto calculate = [&] {
+        RunMonitorThatNeverStops monitor;
+        ClearCalculatedNuclei();
+        CurrentNucleus().SetBare(magnesium);
+        CalcNucleusTransmission(monitor);
+        return CalculatedNuclei().rateSum;
+    };
+    const auto fillMemory = [&] {
+        SecondaryReactionMemory().Clear();
+        SecondaryReactionsInTarget(SecondaryReactionMemory(), nullptr, target, SecondaryProcedure::AllCoefficients, magnesium);
+        return SecondaryReactionMemory().GetCorrection(magnesium);
+    };
+
+    const double direct = calculate();
+    Options().SecondaryReactions = 1;
+    const double gain = fillMemory(), together = calculate();
+    EXPECT_GT(gain, 4);
+    EXPECT_NEAR(together, gain * direct, 0.01 * together);
+
+    // Not made directly at all: what is left is the part of the second step, in all charge states together too.
+    UserCrossSections().SetEntry(magnesium, 0, 0, Mechanism::Fragmentation);
+    Options().CrossSection_FitFile = 1;
+    fillMemory();
+    EXPECT_NEAR(calculate(), together - direct, 0.01 * together);
+    Options().chargeStatesOn = 1;
+    AssignChargeSections();
+    EXPECT_NEAR(calculate(), together - direct, 0.01 * together);
+    UserCrossSections() = {};
+    SecondaryReactionMemory().Clear();
 }

@@ -1,0 +1,126 @@
+// Fragments that react again in a material down the line.
+
+#include "ca48line.h"
+#include "reactions/epax.h"
+
+#include <gtest/gtest.h>
+
+// 42S behind the second dipole hits a second target of beryllium instead of the degrader; the rest of the line is set for
+// what it makes there.
+struct TwoTargets {
+    Ca48Line line{450};
+    BLOCK_Compound_CS& second;
+
+    explicit TwoTargets(int method) : second(*line.wedge)
+    {
+        second.material = Compound(4, 200, ThicknessUnit::MgCm2);
+        second.material.SetDefect(0, true);
+        line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+        second.SetProductionTarget(true);
+        SecTargetOptions& settings = Settings().secTarget;
+        settings.method = method;
+        settings.NP2 = 32;
+        settings.threshold = 1e-6;
+        ResetSecondaryProductRange();
+        AssignChargeSections();
+        ResultColumns().InitTable();
+        RecalculateOptics();
+        TuneForSettingFragment();
+        line.SetSlit(*line.dipoles[3], 45);
+        ClearCalculatedNuclei();
+        Calculate(16, 26, 0);
+    }
+
+    static void Calculate(int Z, int N, int mechanism)
+    {
+        RunMonitorThatNeverStops monitor;
+        Options().mechanism = mechanism;
+        CurrentNucleus().SetBareZN(Z, N);
+        CalcNucleusTransmission(monitor);
+        Options().mechanism = 0;
+    }
+};
+
+// Their number by hand, and their energy: made at the entrance or at the exit, they have lost what each of them loses.
+TEST(SecondaryTarget, MakesLighterNuclei)
+{
+    for (const int method : {0, 1, 2}) {
+        SCOPED_TRACE("method " + std::to_string(method));
+        TwoTargets set(method);
+        const Ccalc& sulphur = CalculatedNuclei()[0];
+        ProductionTarget& there = CalculatedNuclei().productionTargets[0];
+        ASSERT_EQ(there.parents.size(), 1u);
+        const P2calc& parent = there.parents[0];
+        const double arriving = CalcRateAfterBlock(sulphur, &set.second, true);
+        EXPECT_NEAR(parent.rate_pps, arriving, 1e-6 * arriving);
+        EXPECT_EQ(parent.productCount, static_cast<int>(there.products.size()));
+
+        const Celement silicon(14, 24);
+        D2calc* const product = FindD2calcForNucleus(there.products, silicon);
+        ASSERT_NE(product, nullptr);
+        product->ComputeTotal(false);
+        const double sigma = EpaxTable(EPAX_215, 16, 42, 9.0122).Get(14, 38);
+        const double atoms = 0.2 / 9.0122 * 6.02214e-4;    // per mb
+        EXPECT_NEAR(product->crossSection_mb, sigma, 1e-3 * sigma);
+        EXPECT_NEAR(product->rate_pps, parent.rate_pps * sigma * atoms, 2e-3 * product->rate_pps);
+
+        const double E = parent.energyIn_MeVu;
+        const double early = GetEnergyAfterLayer(silicon, E, set.second.material, 200);
+        const double late = GetEnergyAfterLayer(Celement(16, 26), E, set.second.material, 200);
+        EXPECT_NEAR(product->energy_MeVu, (early + late) / 2, 0.1);
+        EXPECT_EQ(FindD2calcForNucleus(there.products, Celement(16, 26)), nullptr);    // the parent is no product
+    }
+}
+
+// From the second target to the end: all of them through an open line, and a Gaussian through a slit.
+TEST(SecondaryTarget, ProductsFlyOn)
+{
+    for (const int method : {0, 1, 2}) {
+        SCOPED_TRACE("method " + std::to_string(method));
+        TwoTargets set(method);
+        const Celement silicon(14, 24);
+        D2calc& product = *FindD2calcForNucleus(CalculatedNuclei().productionTargets[0].products, silicon);
+        product.ComputeTotal(false);
+        const double p = MomentumFromEnergy(silicon, product.energy_MeVu);
+        BLOCK_D* const* const behind = set.line.dipoles + 2;
+        for (int i = 0; i < 2; ++i) behind[i]->SetBrho(BrhoFromMomentum(p, 14));
+        RecalculateOptics();
+
+        behind[1]->planes[0].slits.SetUsed(false);
+        set.Calculate(14, 24, MechanismSecondaryTarget);
+        ASSERT_EQ(CalculatedNuclei().nuclei.size(), 2u);
+        EXPECT_NEAR(CalculatedNuclei()[1].Get(ColRate), product.rate_pps, 1e-3 * product.rate_pps);
+        const double spread = (MomentumFromEnergy(silicon, product.energy_MeVu + product.energyWidth_MeVu) - p) / p;
+        EXPECT_NEAR(behind[0]->momentumIn.GetSigma() / p, spread, 0.06 * spread);
+
+        RemoveCalculatedNucleus(silicon);
+        behind[1]->planes[0].slits.SetUsed(true);
+        set.Calculate(14, 24, MechanismSecondaryTarget);
+        const double width_mm = 60 * 100 * spread;    // both dipoles add up to 60 mm/%
+        EXPECT_NEAR(CalculatedNuclei()[1].Get(ColRate) / product.rate_pps, std::erf(45 / width_mm * M_SQRT1_2), 0.05);
+    }
+}
+
+TEST(SecondaryTarget, WhatIsRecorded)
+{
+    TwoTargets set(0);
+    ProductionTarget& there = CalculatedNuclei().productionTargets[0];
+    const size_t links = CountD2calcList(there.products);
+    Ccalc again(Creglage(16, 26));
+    again.SetResultsToOne();
+    TransmitNucleus(again, {.store = true});    // is there already
+    EXPECT_EQ(there.parents.size(), 1u);
+    EXPECT_EQ(CountD2calcList(there.products), links);
+    Ccalc other(Creglage(16, 25));
+    other.SetResultsToOne();
+    TransmitNucleus(other, {.store = true, .noProductionTargets = true});
+    TransmitNucleus(other, {.store = false});
+    EXPECT_EQ(there.parents.size(), 1u);
+
+    // What no parent makes does not start, and without a second target nothing does.
+    Options().mechanism = MechanismSecondaryTarget;
+    Ccalc calcium(Creglage(20, 20));
+    EXPECT_EQ(TransmitNucleus(calcium, {.store = true}), NoValue);
+    Options().mechanism = MechanismSecondaryTarget + 1;
+    EXPECT_EQ(TransmitNucleus(calcium, {.store = true}), 0);
+}

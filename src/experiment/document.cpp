@@ -667,5 +667,5 @@ std::string MakeDocumentText(FilePart part)
 
 std::string WriteDocumentFile(const std::string& path, FilePart part)
 {
-    return WriteWholeFile(path, MakeDocumentText(part)) ? "" : "Cannot write " + path;
+    return WriteWholeFile(path, MakeDocumentText(part)) ? "" : TellWriteFailure(path);
 }

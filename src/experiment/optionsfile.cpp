@@ -48,8 +48,6 @@ std::string ReadKeys(const ProfileFile& file, const std::vector<OptionSection>& 
     return problems;
 }
 
-std::string CannotWrite(const std::string& path) { return "Cannot write " + path; }
-
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
@@ -90,7 +88,7 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
         // Their dialogs edit this width together with the values of other sections.
         if (section.changeBit == 7) file.Set("Convolution", "SigmaConvol", Format("%.7g", stored.options.SigmaConvol));
     }
-    if (!file.Save(path)) return CannotWrite(path);
+    if (!file.Save(path)) return TellWriteFailure(path);
     changed = {};
     return "";
 }
@@ -111,13 +109,13 @@ std::string WriteAppIni()
     for (const OptionSection& section : AppIniSections()) {
         for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
     }
-    std::string problem = file.Save(AppIniPath()) ? "" : CannotWrite(AppIniPath());
+    std::string problem = file.Save(AppIniPath()) ? "" : TellWriteFailure(AppIniPath());
 
     // The next start asks the program directory where the user's files are.
     const std::string programFile = Paths().programDir + "kovapp.ini";
     if (Paths().programDirWritable && ReadProfileInt("Version", "WorkInROOT", 0, programFile) != stored.options.WorkInROOT &&
         !WriteProfileText("Version", "WorkInROOT", std::to_string(stored.options.WorkInROOT), programFile)) {
-        problem += (problem.empty() ? "" : "\n") + CannotWrite(programFile);
+        problem += (problem.empty() ? "" : "\n") + TellWriteFailure(programFile);
     }
     return problem;
 }

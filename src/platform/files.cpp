@@ -7,8 +7,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -197,6 +199,7 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
     const bool exists = stat(target.c_str(), &old) == 0;
     const mode_t rights = exists ? old.st_mode & 0777 : 0666;
     if (exists && ((rights & 0222) == 0 || access(target.c_str(), W_OK) != 0)) {
+        errno = EACCES;
         return false;    // a write-protected file must not be exchanged either
     }
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights);
@@ -210,13 +213,21 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
         content.remove_prefix(written ? size_t(part) : 0);
     }
     written = written && fsync(file) == 0;
-    written = close(file) == 0 && written;
-    if (!written || std::rename(fresh.c_str(), target.c_str()) != 0) {
-        unlink(fresh.c_str());
-        return false;
+    int reason = errno;
+    if (close(file) != 0 && written) {
+        written = false;
+        reason = errno;
     }
-    return true;
+    if (written && std::rename(fresh.c_str(), target.c_str()) == 0) {
+        return true;
+    }
+    reason = written ? errno : reason;
+    unlink(fresh.c_str());
+    errno = reason;
+    return false;
 }
+
+std::string TellWriteFailure(const std::string& path) { return "Cannot write " + path + ": " + std::strerror(errno); }
 
 bool PlaySoundFile(const std::string& file, Playback playback)
 {

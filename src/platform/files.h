@@ -27,6 +27,8 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);
 // Written beside the old file and renamed over it: an interrupted save leaves the old one. False: nothing changed.
 bool WriteWholeFile(const std::string& path, std::string_view content);
+// For the user, right after a write that failed: "Cannot write a.kpp: No space left on device".
+std::string TellWriteFailure(const std::string& path);
 
 // Plays "bin/<file>" of the program when sounds are switched on; returns whether it plays.
 enum class Playback { Wait = 0, Background = 1 };

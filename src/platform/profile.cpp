@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 
 #include "platform/files.h"
 #include "platform/text.h"
@@ -142,7 +143,14 @@ std::string ProfileFile::Text() const
     return text;
 }
 
-bool ProfileFile::Save(const std::string& path) const { return !m_isUnread && WriteWholeFile(path, Text()); }
+bool ProfileFile::Save(const std::string& path) const
+{
+    if (m_isUnread) {
+        errno = EACCES;
+        return false;
+    }
+    return WriteWholeFile(path, Text());
+}
 
 std::vector<std::pair<std::string, std::string>> ProfileFile::GetSection(const std::string& section) const
 {

@@ -386,11 +386,11 @@ TEST_F(Documents, AFailedSaveLeavesTheOldFile)
     setrlimit(RLIMIT_FSIZE, &full);
     const std::string problem = WriteDocumentFile(path, FilePart::Document);
     setrlimit(RLIMIT_FSIZE, &limit);
-    EXPECT_NE(problem.find(path), std::string::npos);
+    EXPECT_EQ(problem, "Cannot write " + path + ": File too large");
     EXPECT_EQ(ReadWholeFile(path), old);
     EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
-    EXPECT_NE(WriteDocumentFile(path, FilePart::Document), "");
+    EXPECT_EQ(WriteDocumentFile(path, FilePart::Document), "Cannot write " + path + ": Permission denied");
     EXPECT_EQ(ReadWholeFile(path), old);
 
     const std::optional<DocumentFile> file = OpenDocument(path);

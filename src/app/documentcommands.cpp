@@ -21,8 +21,7 @@ static constexpr char
     DocumentFilter[] = "KOVA++ files (*.kpp)|*.kpp|KOVA files (*.kiz)|*.kiz|All files (*.*)|*.*",
     AppendFilter[] = "KOVA++ files (*.kpp)|*.kpp|KOVA++ Configurations (*.kcn)|*.kcn|",
     ConfigurationFilter[] = "KOVA++ Configurations (*.kcn)|*.kcn|KOVA Configurations (*.kcf)|*.kcf|All files (*.*)|*.*",
-    OptionsFilter[] = "KOVA++ Options (*.kopt)|*.kopt|KOVA Options (*.opt)|*.opt|All files (*.*)|*.*",
-    NoName[] = "???";
+    OptionsFilter[] = "KOVA++ Options (*.kopt)|*.kopt|KOVA Options (*.opt)|*.opt|All files (*.*)|*.*";
 
 static std::string ConfigDir() { return Paths().userDir + "config"; }
 static std::string OptionsDir() { return Paths().userDir + "options"; }
@@ -199,7 +198,7 @@ void DocumentCommands::OfferRecalculation(int version)
 void DocumentCommands::CheckAttachedFile(const std::string& directory, std::string& name, AttachedFile kind)
 {
     const bool options = kind == AttachedFile::Options;
-    if (name == NoName) {
+    if (name == UnnamedFile) {
         user.Show(Box::Error, std::string(options ? "Option" : "Configuration") + " file name is absent in the KIZ-file!",
                   options ? "Load an option file now and save after KIZ-file"
                           : "Load a configuration file now and save afte the KIZ-file");
@@ -208,7 +207,7 @@ void DocumentCommands::CheckAttachedFile(const std::string& directory, std::stri
     const std::string path = AbsolutePath(name, directory);
     if (std::ifstream(path)) return;
     user.Show(Box::Error, std::string(options ? "Option" : "Configuration") + " file indicated in the KIZ-file is absent!", path);
-    name = NoName;
+    name = UnnamedFile;
 }
 
 void DocumentCommands::CmAppendBlocks()

@@ -29,7 +29,8 @@ bool distribution2::Locate(double x, int& i, bool& exact) const
     }
     // Most grids are nearly even, so the place follows from x itself; otherwise it is searched by halving.
     const auto behind = [=](int j) { return o.direction > 0 ? X[j] <= x : X[j] > x; };
-    i = std::clamp(static_cast<int>((x - xmin) / step), 0, n - 1);
+    const double place = (x - xmin) / step;
+    i = place > 0 && place < n ? static_cast<int>(place) : 0;
     if (!behind(i) || (i < n - 1 && behind(i + 1))) {
         int count = n;    // points 0 to n - 1
         i = 0;

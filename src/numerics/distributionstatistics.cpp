@@ -457,7 +457,7 @@ double distribution::IntegralFraction(double x1, double x2, bool log, bool piece
 
 double distribution::GetMeanValue() const
 {
-    return std::abs(step) < 1e-20 ? values[n / 2] : Integral() / std::abs(xmax - xmin);
+    return n < 1 || std::abs(step) < 1e-20 ? values[n / 2] : Integral() / std::abs(xmax - xmin);
 }
 
 double distribution::SumValues() const

@@ -58,6 +58,7 @@ struct Samples {
         if (x == xmax) return values[n];
         if (x == xmin) return values[0];
         if (!(xmin < xmax ? x > xmin && x < xmax : x < xmin && x > xmax)) return ValueOutside(x);
+        if (n < 1) return values[0];
         if (method == SplineMethod && !log && spline2nd) return Spline(x, 0);
         double t;
         const int i = Locate(x, t);

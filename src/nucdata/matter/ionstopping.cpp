@@ -65,7 +65,7 @@ void ElementStopping::SetBetheNumber(const IonSpeed& v, LightIons& light) const
         delta = 2 * ln10 * X - data.C;
     } else if (X >= data.X0) {
         delta = 2 * ln10 * X - data.C + data.a * pow(data.X1 - X, data.m);
-    } else if (densityShift == 0 && data.d0 > 0) {
+    } else if (data.d0 > 0) {
         delta = data.d0 * exp(2 * ln10 * (X - data.X0));
     }
     light.L0 = lnBethe + v.lnBetaGamma2 - v.beta2 - shell / Zt - delta / 2;

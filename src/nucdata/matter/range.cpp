@@ -93,7 +93,7 @@ double GetEnergyAfterLayerSigned(const Celement& ion, double E, const Compound& 
     if (E == 0) E = -1e-5;
     if (E < 0) {
         const double before = GetEnergyAfterLayer(ion, -E, material, -std::fabs(thickness_mgcm2));
-        return thickness_mgcm2 < 0 ? before : thickness_mgcm2 > 0 ? -before : 0;
+        return thickness_mgcm2 < 0 ? before : -before;
     }
     const double after = GetEnergyAfterLayer(ion, E, material, thickness_mgcm2);
     return after > 0 ? after : -GetEnergyFromRange(ion, thickness_mgcm2 - GetRange(ion, E, material), material);

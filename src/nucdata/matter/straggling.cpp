@@ -170,22 +170,25 @@ double GetLateralStraggling(const Celement& ion, double E, const Compound& mater
     if (method == -1) method = Options().angularStragglingMethod;
     const IonRange range = SelectRangeTable(ion, material);
     const double energyAfter = range.GetEnergyAfterLayer(E, thickness_mgcm2);
-    const bool stops = energyAfter <= 0;
     if (std::min(thickness_mgcm2, range.GetRange(E)) < 1e-10 || method == 3) return 0;
 
-    // 49 slices with equal ratios of the energies. Along each of them the ion flies under the angle it has so far.
-    constexpr int slices = 49;
-    const double step = std::pow(stops ? 0.02 : energyAfter / E, 1. / 50);
+    // Slices with equal ratios of the energies; the last one reaches to the end of the layer or of the range.
+    constexpr int slices = 50;
+    const double step = std::pow(std::max(energyAfter / E, 0.02), 1. / slices);
     const double lowest = EnergyAtBohrRatio(ion.GetZ(), material.GetMeanZ(), 0);
     const double mm_mgcm2 = 0.01 / material.GetDensity();
-    double angle_mrad = 0, place_mm = 0, energy = E, rest = range.GetRange(E);
-    for (int k = 0; k < slices; ++k) {
-        const double next = stops && k == slices - 1 ? 0 : range.GetRange(energy * step), slice = rest - next;
-        angle_mrad = std::min(
-            174., std::hypot(angle_mrad, AngleInLayer(ion, std::max(energy, lowest), material, slice, method)));
-        place_mm = std::hypot(place_mm, std::tan(0.001 * angle_mrad) * slice * mm_mgcm2);
+    // Once deflected, an ion keeps its direction until the next collision: place and angle are correlated.
+    double angle2 = 0, placeAngle = 0, place2 = 0;  // variances in rad and mm, and what they have in common
+    double energy = E, rest = range.GetRange(E);
+    for (int k = 1; k <= slices; ++k) {
+        const double next = range.GetRange(k < slices ? energy * step : energyAfter), slice = rest - next;
+        const double angle = 0.001 * AngleInLayer(ion, std::max(energy, lowest), material, slice, method);
+        const double path_mm = slice * mm_mgcm2;
+        place2 += path_mm * (2 * placeAngle + path_mm * (angle2 + angle * angle / 3));
+        placeAngle += path_mm * (angle2 + angle * angle / 2);
+        angle2 = std::min(angle2 + angle * angle, 0.174 * 0.174);
         energy *= step;
         rest = next;
     }
-    return place_mm;
+    return std::sqrt(place2);
 }

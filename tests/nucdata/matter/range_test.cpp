@@ -90,6 +90,7 @@ TEST_F(RangeTest, StoppedNeutralAndBackwards)
     EXPECT_NEAR(GetRange(argon, missing, aluminium), 7, 0.01);
     const double before = GetEnergyAfterLayerSigned(argon, -50, aluminium, 100);
     EXPECT_NEAR(GetEnergyAfterLayer(argon, -before, aluminium, 100), 50, 0.01);
+    EXPECT_EQ(GetEnergyAfterLayerSigned(argon, -50, aluminium, 0), -50);
 
     Compound tilted(13, 50, ThicknessUnit::MgCm2);
     tilted.SetAngle(60);

@@ -79,6 +79,22 @@ TEST_F(StoppingTest, PublishedValues)
     EXPECT_EQ(rows, 326);
 }
 
+// Fast helium is bare and loses four times as much as protons of its speed. The density effect sets in without a step.
+TEST_F(StoppingTest, LightIonsInAllElements)
+{
+    for (int Zt = 1; Zt <= 100; ++Zt) {
+        SCOPED_TRACE(testing::Message() << "Z " << Zt);
+        const auto stopping = [&](int Zp, double E) { return HubertStopping(Zp, 0, Zt, ElementWeights[Zt], E, Zt % 2); };
+        EXPECT_NEAR(stopping(2, 2.5) / stopping(1, 2.5), 4, 0.25);
+        double before = stopping(1, 60);
+        for (double E = 60; E < 49000; E *= 1.001) {
+            const double now = stopping(1, 1.001 * E);
+            ASSERT_NEAR(now / before, 1, 0.0025) << E << " MeV/u";
+            before = now;
+        }
+    }
+}
+
 // J. Lindhard, A.H. Soerensen, Phys. Rev. A 53 (1996) 2443: correction of the stopping number and straggling over that
 // of Bohr, worked out independently.
 TEST_F(StoppingTest, CloseCollisionsOfHeavyIons)

@@ -112,4 +112,19 @@ TEST_F(StragglingTest, LateralSpread)
     porous.SetDensity(aluminium.GetDensity() / 2);
     EXPECT_NEAR(GetLateralStraggling(argon, 50, porous, range), 2 * GetLateralStraggling(argon, 50, aluminium, range),
                 1e-9);
+
+    // A thin layer: the angle behind it times a way of 1/sqrt(3) of the thickness.
+    const double angle = GetAngularStraggling(argon, 50, aluminium, 1, 1) / 1000, thickness_mm = 0.01 / 2.699;
+    EXPECT_NEAR(GetLateralStraggling(argon, 50, aluminium, 1, 1), angle * thickness_mm / std::sqrt(3.),
+                0.01 * angle * thickness_mm);
+    // B. Gottschalk et al., Nucl. Instrum. Methods B74 (1993) 467: protons that stop in water have spread by 2 percent
+    // of their range of 7.72 cm.
+    Compound water(1);
+    water.SetIngredientAtoms(0, 2);
+    water.SetIngredientUsed(1, true);
+    water.SetIngredientZ(1, 8);
+    water.SetSolid();
+    water.SetDensity(1);
+    for (int method = 0; method < 3; ++method)
+        EXPECT_NEAR(GetLateralStraggling(Celement(1, 0), 100, water, 1e20, method), 1.6, 0.2) << method;
 }

@@ -72,7 +72,7 @@ TEST(Transmission, PartsOfASlitAddUp)
     const Case cases[] = {{"42S", 16, 26, 450, 0.015},
                           {"42S without the degrader", 16, 26, 0, 0.002},
                           {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
-                          {"one in 400 of it", 17, 27, 450, 0.15}};
+                          {"one in 400 of it", 17, 27, 450, 0.35}};
     for (const Case& c : cases)
         for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
             SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));

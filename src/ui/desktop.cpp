@@ -1,6 +1,7 @@
 #include "ui/desktop.h"
 
 #include "platform/files.h"
+#include "ui/dialog.h"
 #include "ui/icons.h"
 
 #include <QtWidgets>
@@ -24,6 +25,9 @@ Answer Desktop::Show(Box box, const std::string& text, const std::string& captio
             message.setStandardButtons(QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
             break;
     }
+    // The caption often is the name of a file, and has to be read.
+    if (auto* grid = qobject_cast<QGridLayout*>(message.layout()))
+        grid->addItem(new QSpacerItem(GetTitleWidth(message.windowTitle()), 0), grid->rowCount(), 0, 1, grid->columnCount());
     switch (message.exec()) {
         case QMessageBox::Ok: return Answer::Ok;
         case QMessageBox::Yes: return Answer::Yes;

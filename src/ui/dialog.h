@@ -56,6 +56,9 @@ QWidget* Gap();                                                 // an empty cell
 std::string ManualPage(const std::string& page);
 std::string HelpTopic(int number);
 
+// Width of a window whose title bar shows the whole title.
+int GetTitleWidth(const QString& title);
+
 // A dialog whose controls are known by number, to its own code and to the tests.
 class Dialog : public QDialog {
 public:

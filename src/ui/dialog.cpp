@@ -411,7 +411,13 @@ void Dialog::SetLines(int id, const std::vector<std::string>& lines)
     Choose(id, lines.empty() ? -1 : 0);
 }
 
-void Dialog::SetReadOnly(int id, bool readOnly) { Control(id)->setProperty("readOnly", readOnly); }
+void Dialog::SetReadOnly(int id, bool readOnly)
+{
+    Control(id)->setProperty("readOnly", readOnly);
+    QPalette colours;    // on the ground of the dialog, so that nobody tries to type there
+    if (readOnly) colours.setColor(QPalette::Base, palette().color(QPalette::Window));
+    Control(id)->setPalette(colours);
+}
 
 void Dialog::Show(int id, bool visible) { Control(id)->setVisible(visible); }
 

@@ -76,15 +76,19 @@ void TCNSDlg::ShowNucleus()
 void TCNSDlg::CheckNucleus(bool refuse)
 {
     const int Z = nucleus.GetZ(), A = nucleus.GetA(), charge = nucleus.GetQ();
-    const bool valid = !refuse && Z > 0 && Z <= MaxZ && charge > 0 && charge <= Z && Z <= A && A <= 700 && IsTypedMassTaken();
+    const bool valid = !refuse && Z > 0 && Z <= MaxZ && charge > 0 && charge <= Z && Z <= A && A <= 700 && IsTypedTaken();
     isotopeCode = valid ? GetIsotopeCode(nucleus) : -1;
     SetText(Status, valid ? DecayModeNames[std::clamp(isotopeCode, 0, IsotopeCode::Count - 1)] : "ERROR!!");
     if (valid) OnNucleusValid();
     else OnNucleusInvalid();
 }
 
-// A nucleus of fewer nucleons than protons, say, takes another mass number than the one typed.
-bool TCNSDlg::IsTypedMassTaken() const { return Number(MassNumber) == nucleus.GetA(); }
+// A nucleus of fewer nucleons than protons, say, takes another mass number than the one typed, and a symbol that nobody
+// knows reads as hydrogen.
+bool TCNSDlg::IsTypedTaken() const
+{
+    return Number(MassNumber) == nucleus.GetA() && LowerCase(Trim(Text(Element))) == LowerCase(Trim(nucleus.GetSymbol()));
+}
 
 void TCNSDlg::Apply()
 {

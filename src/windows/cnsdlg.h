@@ -62,7 +62,7 @@ private:
     void FollowElement();
     void Step(int dZ, int dN);
     void PickOnChart();
-    bool IsTypedMassTaken() const;
+    bool IsTypedTaken() const;
 
     ChartButton chart;
     QWidget* box = nullptr;

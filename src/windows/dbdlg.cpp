@@ -266,6 +266,7 @@ bool TDBDlg::MayLeave()
         case Answer::No:
             StoreUserValue(savedValue, savedError);
             modified = false;
+            ShowUserValues();
             return true;
         default: return false;
     }

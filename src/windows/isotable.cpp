@@ -266,7 +266,8 @@ bool TIsoTable::viewportEvent(QEvent* event)
     QString text;
     if (nucleus.GetZ() >= 1 && nucleus.GetN() <= ColumnCount)
         for (const QString& line : cells.Get(nucleus.GetZ(), nucleus.GetN()).GetDescriptions()) text += "<br>" + line;
-    if (!text.isEmpty()) text = "<b>" + QString::fromStdString(nucleus.GetName()).trimmed() + "</b>" + text;
+    if (!text.isEmpty())
+        text = "<p style='white-space:pre'><b>" + QString::fromStdString(nucleus.GetName()).trimmed() + "</b>" + text + "</p>";
     QToolTip::showText(help->globalPos(), text, viewport(), PlaceOf(nucleus));
     return true;
 }

@@ -20,13 +20,19 @@
 
 // Columns of the text; the marker stands in column 0.
 constexpr int LabelColumn = 1, NameColumn = 3, MassColumn = 12, StatusColumn = 19, ValueColumn = 24, FirstEntry = 35,
-              EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45;
+              EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45, EnergyUnitColumn = 54, MassUnitColumn = 32;
 
 // Writes a text into a row from a column on.
 static void Put(std::string& row, int column, const std::string& text)
 {
     if (row.size() < column + text.size()) row.resize(column + text.size(), ' ');
     row.replace(column, text.size(), text);
+}
+
+// Behind the numbers, also when they are long.
+static void PutUnit(std::string& row, int column, const std::string& unit)
+{
+    if (!unit.empty()) Put(row, std::max<int>(column, row.size() + 1), unit);
 }
 
 static std::string Row(char marker, int column, const std::string& text)
@@ -232,25 +238,26 @@ void IsotopeReport::AddResult(int column, bool isEnd)
 void IsotopeReport::AddDatabaseValues(int record)
 {
     const auto field = [&](int number) { return d_gettext(NuclideDatabase(), record, number); };
-    const auto add = [&](const char* label, const std::string& value, const std::string& error) {
+    const auto add = [&](const char* label, const std::string& value, const std::string& error, const char* unit = "") {
         std::string row = Row(' ', LabelColumn, label);
         Put(row, ValueColumn, value);
         Put(row, ErrorColumn, error);
+        PutUnit(row, EnergyUnitColumn, unit);
         rows.push_back(row);
     };
     const auto addDecay = [&](const char* label, int property) {
         double error = NoValue;
         const double value = GetNuclearProperty(nucleus, property, &error);
-        add(label, HasValue(value) ? Format("%.4f", value) : "*", HasValue(error) ? Format("%.4f", error) : "*");
+        add(label, HasValue(value) ? Format("%.4f", value) : "*", HasValue(error) ? Format("%.4f", error) : "*", "MeV");
     };
     add("AME2012 index", field(1), "error");
     add("Mass excess, [MeV]", field(5), field(16));
-    add("Binding energy", field(6), field(16));
+    add("Binding energy", field(6), field(16), "MeV");
     addDecay("Beta- decay", Property::QBetaMinus);
     addDecay("Beta+ decay", Property::QBetaPlus);
     const struct { const char* label; int value, error; } others[] = {
         {"S(2n)", 8, 18}, {"S(2p)", 9, 19}, {"Q(alpha)", 10, 20}, {"S(n)", 11, 21}, {"S(p)", 12, 22}};
-    for (auto& [label, value, error] : others) add(label, field(value), field(error));
+    for (auto& [label, value, error] : others) add(label, field(value), field(error), "MeV");
 
     const DatabaseHalfLife life = FindDatabaseHalfLife(nucleus);
     if (life.isPrivate) add("T1/2 note:", life.note, "");
@@ -286,6 +293,8 @@ void IsotopeReport::AddMassTableValues()
         std::string row = Row(' ', LabelColumn, label);
         Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
         if (HasValue(value) && HasValue(error)) row += Format("\t %.3f", error);
+        row = ExpandTabs(row);
+        PutUnit(row, MassUnitColumn, "MeV");
         rows.push_back(row);
     }
 }

@@ -45,7 +45,7 @@ TListShowWindow::TListShowWindow(Host host, const std::string& title, Markers ma
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     setGeometry(screen.x() + screen.width() / 6, screen.y() + screen.height() / 40, screen.width() * 4 / 6,
                 screen.height() * 38 / 40);
-    page->viewport()->installEventFilter(this);
+    page->setContextMenuPolicy(Qt::NoContextMenu);    // the window gets the click
 }
 
 void TListShowWindow::UpdateMetrics()
@@ -65,13 +65,4 @@ void TListShowWindow::UpdateMetrics()
     }
     cursor.endEditBlock();
     page->moveCursor(QTextCursor::Start);
-}
-
-bool TListShowWindow::eventFilter(QObject* receiver, QEvent* event)
-{
-    if (event->type() == QEvent::ContextMenu) {
-        close();
-        return true;
-    }
-    return TListBaseWin::eventFilter(receiver, event);
 }

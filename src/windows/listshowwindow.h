@@ -31,7 +31,7 @@ public:
     void UpdateMetrics();    // shows the lines; after the last one was added
 
 private:
-    bool eventFilter(QObject*, QEvent*) override;
+    void contextMenuEvent(QContextMenuEvent*) override { close(); }
 
     Markers markers;
 };

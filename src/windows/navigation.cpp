@@ -10,8 +10,9 @@
 #include <QtWidgets>
 
 constexpr int MapN = 180, MapZ = 112;    // what the map shows
+constexpr int LabelSize = 11;            // of the font
 
-TNavigation::Places::Places(QSize area, int labelHeight)
+TNavigation::Places::Places(QSize area)
 {
     const int W = area.width(), H = area.height();
     const int freeWidth = W - 2 * static_cast<int>(W * 26 / 232. + 1), freeHeight = H - 2 * static_cast<int>(H * 7 / 139. + 1);
@@ -31,7 +32,7 @@ TNavigation::Places::Places(QSize area, int labelHeight)
     arrows[7] = corners(1, H - y, 1 + x, H);
     arrows[8] = corners(W - x, 0, W, y);
     arrows[0] = corners(W - x, H - y, W, H);    // command 229
-    const int labelWidth = std::max(W * 71 / 232, 6 * labelHeight);
+    const int labelWidth = std::max(W * 71 / 232, 8 * LabelSize), labelHeight = LabelSize + 2;
     projectile = {8, 5, labelWidth, labelHeight};
     fragment = {8, 5 + labelHeight + 2, labelWidth, labelHeight};
 }
@@ -47,7 +48,7 @@ Celement TNavigation::Places::NucleusAt(QPoint place) const
                     static_cast<int>((place.x() - map.left()) / scaleN));
 }
 
-TNavigation::TNavigation(Host host) : QWidget(host.parent), host(host), places(size(), 10)
+TNavigation::TNavigation(Host host) : QWidget(host.parent), host(host), places(size())
 {
     setMouseTracking(true);
     startTimer(500);    // follows the current nucleus, whoever changes it
@@ -66,9 +67,12 @@ void TNavigation::changeEvent(QEvent* event)
     QWidget::changeEvent(event);
 }
 
+// Two cells of the chart are as high as the map; with the usual font that is 127, just enough for a pixel a nucleus.
+double TNavigation::GetUnit() const { return std::max(height(), 1) / 127.; }
+
 void TNavigation::DrawMap()
 {
-    places = Places(size(), QFontMetrics(SharedFont(7)).height());
+    places = Places(size() / GetUnit());
     const bool dark = palette().color(QPalette::Window).lightness() < 128;
     // A point for each nucleus, then stretched over its place.
     map = QImage(MapN, MapZ, QImage::Format_ARGB32_Premultiplied);
@@ -106,11 +110,13 @@ void TNavigation::paintEvent(QPaintEvent*)
     painter.setBrush(colours.color(QPalette::Window));
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    const double unit = GetUnit();
+    painter.scale(unit, unit);
     painter.drawImage(places.map, map);
 
     painter.setPen(Qt::NoPen);
     painter.setBrush(colours.color(QPalette::Highlight));
-    const double W = width(), H = height(), size = 4.5, edge = 8;
+    const double W = width() / unit, H = height() / unit, size = 4.5, edge = 8;
     DrawArrow(painter, {edge, H / 2}, size, 180);
     DrawArrow(painter, {W - edge, H / 2}, size, 0);
     DrawArrow(painter, {W / 2, edge}, size, -90);
@@ -120,7 +126,9 @@ void TNavigation::paintEvent(QPaintEvent*)
     DrawArrow(painter, {W - edge, H - edge}, size, 45);
 
     painter.setPen(colours.color(QPalette::WindowText));
-    painter.setFont(SharedFont(7));
+    QFont font = SharedFont(7);
+    font.setPixelSize(LabelSize);
+    painter.setFont(font);
     painter.drawText(places.projectile, Qt::AlignLeft | Qt::AlignVCenter, "PROJECTILE");
     painter.drawText(places.fragment, Qt::AlignLeft | Qt::AlignVCenter, "FRAGMENT");
 
@@ -144,7 +152,7 @@ int TNavigation::CommandAt(QPoint place) const
 
 void TNavigation::mousePressEvent(QMouseEvent* event)
 {
-    const QPoint place = event->pos();
+    const QPoint place = event->pos() / GetUnit();
     const int command = CommandAt(place);
     Creglage& nucleus = CurrentNucleus();
     if (places.projectile.contains(place)) nucleus.SetBare(Projectile());
@@ -156,6 +164,6 @@ void TNavigation::mousePressEvent(QMouseEvent* event)
 
 void TNavigation::mouseMoveEvent(QMouseEvent* event)
 {
-    const int command = CommandAt(event->pos());
+    const int command = CommandAt(event->pos() / GetUnit());
     setCursor(command && command != 221 ? Qt::PointingHandCursor : Qt::CrossCursor);
 }

@@ -14,10 +14,13 @@ public:
     explicit TNavigation(Host host);
     void DrawMap();    // after a change of the colours
 
+    // The map is laid out for the usual size of the cells of the chart, and grows with them.
+    double GetUnit() const;    // pixels on the screen
+
     // Where the parts of the map lie in an area.
     struct Places {
-        Places(QSize area, int labelHeight);
-        double scaleN = 2, scaleZ = 2;    // pixels per nucleon: 2, 1, 0.5, ...
+        explicit Places(QSize area);
+        double scaleN = 2, scaleZ = 2;    // units per nucleon: 2, 1, 0.5, ...
         QRect map;
         QRect arrows[9];                  // 2 to 8 used, as commands 222 to 229 have them
         QRect projectile, fragment;

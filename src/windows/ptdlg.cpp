@@ -80,6 +80,19 @@ TPTDlg::TPTDlg(Host host) : Dialog(host, "Periodic Tables of Elements")
     caption("Actinides", 10, 0, 3);
     table->setRowMinimumHeight(8, fontMetrics().height() / 2);
 
+    auto* title = new QLabel("P E R I O D I C    T A B L E\nO F     E L E M E N T S");
+    QFont large = font();
+    large.setBold(true);
+    large.setPointSizeF(large.pointSizeF() * 1.2);
+    title->setFont(large);
+    title->setAlignment(Qt::AlignCenter);
+    title->setMargin(8);
+    QPalette yellow = colours;
+    yellow.setColor(QPalette::Window, dark ? QColor(80, 76, 20) : QColor(255, 255, 0));
+    title->setPalette(yellow);
+    title->setAutoFillBackground(true);
+    table->addWidget(title, 1, 3, 2, 10, Qt::AlignCenter);
+
     for (int Z = 1; Z <= LastZ; ++Z) {
         const Place place = PlaceOf(Z);
         table->addWidget(Add(FirstElement + Z, new ElementButton(Z)), place.row, place.column);

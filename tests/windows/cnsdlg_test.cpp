@@ -31,6 +31,7 @@ TEST_F(NucleusDialog, CellsFollowEachOther)
         {"a heavier isotope", D::MassNumber, "38", 16, 38, "Beta- decay"},
         {"the element keeps the mass number", D::Element, "Ar", 18, 42, "Beta- decay"},
         {"a single letter", D::Element, "S", 16, 42, "Beta- decay"},
+        {"a symbol that nobody knows", D::Element, "Q", -1, -1, "ERROR!!"},
         {"the proton number, too", D::ProtonNumber, "20", 20, 42, "Stable"},
         {"letters are no number", D::MassNumber, "4x8", 16, 48, "Beta- decay"},
         {"fewer nucleons than protons", D::MassNumber, "12", -1, -1, "ERROR!!"},

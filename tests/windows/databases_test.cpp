@@ -185,11 +185,19 @@ TEST_F(Nuclides, OwnMassesAreAskedFor)
     EXPECT_EQ(dialog.Text(D::FirstValue), before);
     EXPECT_NE(dialog.Text(D::FirstError), " ");
 
+    // The old value is back at once, also when no other nucleus is found after all.
+    Type(dialog, D::FirstValue, "-45.25");
+    user.answers = {Answer::No};
+    NextDialog<TCNSDlg>([](TCNSDlg& choice) { Press(choice, TCNSDlg::Cancel); });
+    Press(dialog, D::Find);
+    EXPECT_EQ(dialog.Text(D::FirstValue), before);
+    EXPECT_EQ(dialog.Text(D::FirstValue + 7), separation);
+
     Type(dialog, D::FirstValue, "-45.25");
     user.answers = {Answer::Yes};
     Press(dialog, D::Cancel);
     EXPECT_NE(ReadWholeFile(Masses().GetUserFile())->find("28026 -4.525000e+01"), std::string::npos);
-    EXPECT_EQ(user.heard.size(), 3u);
+    EXPECT_EQ(user.heard.size(), 4u);
 }
 
 TEST_F(Nuclides, CalculatedEnergies)

@@ -124,11 +124,12 @@ TEST_F(Cells, AClickInTheOverviewMap)
     TNavigation map({nullptr, user, commands});
     map.resize(400, 240);
     map.show();
-    const TNavigation::Places places(map.size(), QFontMetrics(SharedFont(7)).height());
+    const TNavigation::Places places(map.size() / map.GetUnit());
     int command = 0;
     commands.On(221, 229, [&](int id) { command = id; });
     commands.On(RecentreChart, [&] { command = RecentreChart; });
-    const auto click = [&](QPoint place) {
+    const auto click = [&](QPoint placeOnMap) {
+        const QPoint place = placeOnMap * map.GetUnit();
         QMouseEvent press(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
         QCoreApplication::sendEvent(&map, &press);
     };
@@ -136,7 +137,7 @@ TEST_F(Cells, AClickInTheOverviewMap)
     EXPECT_EQ(command, 221);
     EXPECT_NEAR(CurrentNucleus().GetZ(), 82, 1);
     EXPECT_NEAR(CurrentNucleus().GetN(), 126, 1);
-    click({5, 120});
+    click({5, 64});
     EXPECT_EQ(command, 222) << "the arrow at the left edge";
     click(places.fragment.center());
     EXPECT_EQ(command, RecentreChart);
@@ -145,7 +146,7 @@ TEST_F(Cells, AClickInTheOverviewMap)
 
 TEST(OverviewMap, PlacesAtItsDesignSize)
 {
-    const TNavigation::Places places({232, 139}, 10);
+    const TNavigation::Places places({232, 139});
     EXPECT_EQ(places.scaleN, 0.5);    // 180 neutron numbers on 178 points
     EXPECT_EQ(places.scaleZ, 1);      // 112 elements on 125
     EXPECT_EQ(places.map.size(), QSize(90, 112));
@@ -154,7 +155,10 @@ TEST(OverviewMap, PlacesAtItsDesignSize)
         EXPECT_EQ(found.GetZ(), nucleus.GetZ());
         EXPECT_NEAR(found.GetN(), nucleus.GetN(), 1) << "two neutron numbers share a point";
     }
-    const TNavigation::Places tiny({20, 8}, 10);
+    // Over four by two cells of the chart it is not distorted; 127 is its usual height.
+    const TNavigation::Places usual({320, 127});
+    EXPECT_EQ(usual.map.size(), QSize(180, 112));
+    const TNavigation::Places tiny({20, 8});
     EXPECT_TRUE(tiny.map.width() < 20 && tiny.map.height() < 8);
 }
 

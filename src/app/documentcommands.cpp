@@ -291,7 +291,7 @@ void DocumentCommands::CmOptionsLoad()
 {
     const std::string name = user.OpenName(OptionsFilter, AbsolutePath(Experiment().optionsName, OptionsDir()));
     if (name.empty()) return;
-    if (!ReadOptionsFile(name)) {
+    if (!ReadOptionsFile(name, &user)) {
         user.Show(Box::Error, name, "Can't open file!");
         return;
     }
@@ -305,7 +305,7 @@ void DocumentCommands::LoadDefaultOptions()
 {
     PathTable& paths = Paths();
     std::string name = AbsolutePath(paths.optionsFile, OptionsDir());
-    if (ReadOptionsFile(name)) return SetOptionsName(name);
+    if (ReadOptionsFile(name, &user)) return SetOptionsName(name);
 
     const bool firstRun = paths.settingsFileMissing;
     if (!firstRun) user.Show(Box::Error, name, "Can't open file!");

@@ -348,7 +348,7 @@ void Cascade::Decay(const SCelement& nucleus, Population& population)
         double staying = 1;    // share that ends here
         double broken = 0;
         if (content > NegligibleContent_mb && E - nucleus.GetRotationEnergy() > std::min(threshold, 0.0)) {
-            const SCelement::Widths widths = nucleus.EmissionWidths(E);
+            const SCelement::Widths widths = nucleus.FinalWidths(E);
             broken = widths.share[DecayChannel::Breakup];
             double leaving = 0;
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
@@ -732,7 +732,7 @@ bool DecayChains::Calculate(RunMonitor* monitor)
         for (std::size_t bin = 0; bin < fates[c].size(); bin++) {
             const double E = bins.GetCentre(static_cast<int>(bin));
             if (E - nucleus.GetRotationEnergy() < nucleus.GetEnergyThreshold(true)) continue;
-            const SCelement::Widths widths = nucleus.EmissionWidths(E);
+            const SCelement::Widths widths = nucleus.FinalWidths(E);
             MeanEmission& mean = fates[c][bin];
             mean.fission = widths.share[DecayChannel::Fission];
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {

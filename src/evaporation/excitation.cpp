@@ -8,6 +8,37 @@
 
 namespace {
 
+// Summed energy of many holes in a well of depth 1, each with the density 2 (1 - e): value n of a number of holes is the
+// density at (n + holes / 2) x HoleStep. The low end, which a Gaussian misses by far, decides about cold fragments.
+constexpr double HoleStep = 0.01;
+constexpr int MaxHoles = 40;    // more of them leave no cold fragment
+
+std::vector<std::vector<double>> ConvolveHoles()
+{
+    std::vector<double> one;
+    for (int n = 0; n < 1 / HoleStep; n++) one.push_back(2 * (1 - (n + 0.5) * HoleStep));
+    std::vector<std::vector<double>> result = {{}, one};
+    while (result.size() <= MaxHoles) {
+        const std::vector<double>& last = result.back();
+        std::vector<double> next(last.size() + one.size() - 1, 0);
+        for (std::size_t i = 0; i < last.size(); i++)
+            for (std::size_t j = 0; j < one.size(); j++) next[i + j] += last[i] * one[j] * HoleStep;
+        result.push_back(std::move(next));
+    }
+    return result;
+}
+
+double GetHoleDensity(int holes, double energy)
+{
+    static const std::vector<std::vector<double>> densities = ConvolveHoles();
+    const std::vector<double>& density = densities[holes];
+    const double place = energy / HoleStep - holes / 2.0;
+    if (holes == 1) return 2 * (1 - energy);
+    if (place <= 0) return density[0] * std::pow(2 * energy / (holes * HoleStep), holes - 1);
+    const std::size_t n = static_cast<std::size_t>(place);
+    return n + 1 < density.size() ? density[n] + (place - n) * (density[n + 1] - density[n]) : 0;
+}
+
 int CountAbraded(const Fireball& geometry, double remainingA)
 {
     return std::max(static_cast<int>(std::lround(std::fabs(geometry.GetProjectileA() - remainingA))), 1);
@@ -27,10 +58,10 @@ double PrefragmentExcitation::Density(double energy_MeV) const
         return std::exp(-x * x / 2) / (std::sqrt(2 * M_PI) * width_MeV * share);
     }
     case ExcitationModel::Gaimard: {
-        // Each hole has a triangular distribution. The beta distribution is that triangle for one hole and keeps mean and
-        // width of the sum for many.
-        const double x = E / (3 * mean_MeV);
+        const double x = E / (3 * mean_MeV), depth_MeV = 3 * mean_MeV / d;
         if (x >= 1) return 0;
+        if (abraded <= MaxHoles) return GetHoleDensity(abraded, E / depth_MeV) / depth_MeV;
+        // the beta distribution with the mean and the width of the sum
         const double alpha = (4 * d - 1) / 3, beta = 2 * alpha;
         const double norm = std::lgamma(alpha + beta) - std::lgamma(alpha) - std::lgamma(beta);
         const double logX = alpha > 1 ? (alpha - 1) * std::log(std::max(x, 1e-300)) : 0;

@@ -32,6 +32,24 @@ double ShellEnergy(const FissionShell& shell, int n, int N)
     return well(shell.N) + well(N - shell.N);
 }
 
+// Energy (MeV) that it costs to move charges between two touching fragments is half of this times their number squared.
+constexpr double ChargeStiffness_MeV = 3.6;
+
+// Charge that a fragment of the mass A1 has more than its share when two liquid drops touch. The light one wins, as charge
+// is better off outside the large drop. Energies of Myers and Swiatecki, Ark. Fys. 36 (1967) 343, shapes of Wilkins,
+// Steinberg and Chasman, PRC 14 (1976) 1832.
+double GetLiquidPolarisation(double A1, const Celement& nucleus)
+{
+    const double A2 = nucleus.GetA() - A1, share = static_cast<double>(nucleus.GetZ()) / nucleus.GetA();
+    const double r1 = std::cbrt(A1), r2 = std::cbrt(A2);
+    const double distance_fm = 1.16 * (1 + 2 / 3.0 * 0.625) * (r1 + r2) + 2;
+    // change of the energy with the charge of the fragment: neutron excess at the surface, own charge, that of the other
+    const double surface = 4 * 1.7826 * 17.9439 * (1 - 2 * share) * (1 / r1 - 1 / r2);
+    const double own = 2 * 0.7053 * share * (r1 * r1 - r2 * r2);
+    const double other = 1.44 * share * (A2 - A1) / distance_fm;
+    return -(surface + own + other) / ChargeStiffness_MeV;
+}
+
 double EnergyAboveBarrier(const FissileNucleus& nucleus)
 {
     return std::max(nucleus.excitation_MeV - FissionBarrierOf(nucleus), 0.5);
@@ -134,10 +152,12 @@ void FissionCS::ComputeMassYields()
 // Mean charge of a fragment with n neutrons; -1: without shells. Polarisation leaves the heavy fragment with less charge.
 double FissionCS::GetMeanCharge(int n, int shell) const
 {
-    const double unchanged = static_cast<double>(fissile.GetZ()) * n / fissile.GetN();
-    if (shell < 0 || 2 * n == fissile.GetN()) return unchanged;
-    const double polarisation = Options().shellSet[shell].cpol;
-    return 2 * n > fissile.GetN() ? unchanged - polarisation : unchanged + polarisation;
+    const double Z = fissile.GetZ(), N = fissile.GetN(), unchanged = Z * n / N;
+    if (2 * n == fissile.GetN()) return unchanged;
+    const double polarisation = shell < 0 ? GetLiquidPolarisation(n * fissile.GetA() / N, fissile)
+                                          : Options().shellSet[shell].cpol * (2 * n > fissile.GetN() ? -1 : 1);
+    // it is the one of a given mass, which of a given neutron number goes with the charge
+    return unchanged + polarisation * fissile.GetA() / N;
 }
 
 bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
@@ -154,7 +174,7 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
     const double T = std::max(std::sqrt(std::max(E, 1.0) / SplitLevelDensity(fissile.GetA())), 0.5);
     // Of a given mass the charge varies by 0.45 units in cold fission (Lang et al., Nucl. Phys. A345 (1980) 34); of a given
     // neutron number it varies more, as the mass goes with it.
-    const double width = std::max(std::sqrt(T / 3.6), 0.45) * fissile.GetA() / N;
+    const double width = std::max(std::sqrt(T / ChargeStiffness_MeV), 0.45) * fissile.GetA() / N;
     // Pairs survive cold fission; thermal fission of 235U shows about 24 percent more fragments of even charge.
     const double pairing = oddEven ? 0.35 * std::exp(-E / 3) : 0;
     const double pairingZ = fissile.IsEvenZ() ? pairing : 0, pairingN = fissile.IsEvenN() ? pairing / 4 : 0;
@@ -179,11 +199,10 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
         }
 
     const double scale = sum > 0 ? 2 * fissile.crossSection_mb / sum : 0;
-    const double threshold = Options().FisCS_Global * fissile.crossSection_mb;
     for (int z = 1; z < Z; z++)
         for (int n = 1; n < N; n++) {
             const double value = excited.GetValue(z, n) * scale;
-            excited.Set(z, n, z < Zmin || z > Zmax || value < threshold ? 0 : value);
+            excited.Set(z, n, z < Zmin || z > Zmax || value < GetSmallestYield() ? 0 : value);
         }
 
     if (!EvaporateFragments(Zmin, Zmax, monitor)) {
@@ -253,7 +272,9 @@ bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
     if (run.WasStopped()) return false;
     final.Resize(Z, N);
     for (const AbraAbla& result : run.GetResults()) {
-        if (result.residue <= 0) continue;
+        // where the excited fragment was too rare to be kept, most of the cold ones are missing too
+        const bool wasKept = excited.GetValue(result.GetZ(), result.GetN()) > 0;
+        if (result.residue <= 0 || (!wasKept && result.residue < GetSmallestYield())) continue;
         final.Set(result.GetZ(), result.GetN(), result.residue);
         nucleonsIn.Set(result.GetZ(), result.GetN(), result.emittedNucleons);
         neutronsIn.Set(result.GetZ(), result.GetN(), result.emittedNeutrons);
@@ -265,6 +286,8 @@ bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
     }
     return true;
 }
+
+double FissionCS::GetSmallestYield() const { return Options().FisCS_Global * fissile.crossSection_mb; }
 
 void FissionCS::ComputeSecondaryYieldArray()
 {

@@ -80,9 +80,12 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
         double S = daughterExcess + particle.massExcess_MeV - massExcess;
         if (!countUnbound) S = std::max(S, 0.0);
         separationEnergy[i] = S;
-        coulombBarrier[i] = particle.Z == 0 ? 0
-                                            : 1.438 * particle.Z * dZ /
-                                                  (1.36 * touching + 0.5 + 0.2 * GetTunnellingDistance(A, settings));
+        if (particle.Z > 0) {
+            // The lighter the particle, the farther out it appears. Effective barriers of protons from tin and lead: 6.8
+            // and 9.3 MeV (Dostrovsky, Fraenkel, Friedlander, Phys. Rev. 116 (1959) 683).
+            const double tunnel = 0.4 / std::sqrt(particleA) * GetTunnellingDistance(A, settings);
+            coulombBarrier[i] = 1.438 * particle.Z * dZ / (1.36 * touching + 0.5 + tunnel);
+        } else coulombBarrier[i] = 0;
 
         // Weisskopf, Phys. Rev. 52 (1937) 295
         const double R = 1.2 * (std::cbrt(dA) + (particleA > 1 ? std::cbrt(particleA) : 0));
@@ -150,5 +153,18 @@ SCelement::Widths SCelement::EmissionWidths(double excitation_MeV) const
     if (sum > 0)
         for (int i = 0; i < DecayChannel::Count; i++)
             if (result.width[i] > 0) result.share[i] = (1 - broken) * result.width[i] / sum;
+    return result;
+}
+
+SCelement::Widths SCelement::FinalWidths(double excitation_MeV) const
+{
+    Widths result = EmissionWidths(excitation_MeV);
+    const double gamma = result.share[DecayChannel::Gamma], others = 1 - result.share[DecayChannel::Breakup] - gamma;
+    // the spectrum of dipole radiation, E^3 exp(-E/T), has its mean at 4 T
+    const double rest_MeV = excitation_MeV - rotation_MeV - 4 * result.parentTemperature;
+    if (gamma <= 0 || others <= 0 || rest_MeV < decayThreshold) return result;
+    for (int i = 0; i < DecayChannel::Count; i++)
+        if (i != DecayChannel::Breakup) result.share[i] *= (others + gamma) / others;
+    result.share[DecayChannel::Gamma] = 0;
     return result;
 }

@@ -43,6 +43,8 @@ public:
         double parentTemperature;
     };
     Widths EmissionWidths(double excitation_MeV) const;
+    // The same for what becomes of the nucleus: a gamma ray that leaves it hot enough to decay otherwise ends nothing.
+    Widths FinalWidths(double excitation_MeV) const;
     double GetTemperature(double excitation_MeV) const { return levels.Temperature(excitation_MeV - rotation_MeV); }
 
     // Energy bound in the rotation: it heats nothing.

@@ -109,6 +109,26 @@ TEST(Abrasion, ExcitationDensities)
     EXPECT_NEAR(ExcitationEnergyGaimard(geometry, 198).mean_MeV, 10 * 40 / 3., 1e-9);
 }
 
+// Cold fragments need many holes near the surface of the well. While the sum of d energies stays below the depth of the well,
+// its distribution is a polynomial: 2^d sum over k of (d over k) (-1)^k x^(d+k)/(d+k)!.
+TEST(Abrasion, FewHolesAddUpToLittleEnergy)
+{
+    Fireball geometry;
+    geometry.Set(Celement(82, 126), Celement(4, 5), 1000, false);
+    for (int d : {1, 2, 4, 8}) {
+        const PrefragmentExcitation model = ExcitationEnergyGaimard(geometry, 208 - d, 40);
+        const double limit_MeV = 8, x = limit_MeV / 40;
+        double expected = 0, term = std::pow(2 * x, d) / std::tgamma(d + 1.0);
+        for (int k = 0; k <= d; k++) {
+            expected += term;
+            term *= -x * (d - k) / ((k + 1.0) * (d + k + 1.0));
+        }
+        double sum = 0;
+        for (double E = 0.005; E < limit_MeV; E += 0.01) sum += 0.01 * model.Density(E);
+        EXPECT_NEAR(sum / expected, 1, 0.1) << d;
+    }
+}
+
 TEST_F(BeamOnTarget, PrefragmentLiesBetweenFragmentAndBeam)
 {
     for (int method : {0, 1})

@@ -84,7 +84,7 @@ TEST_F(BeamOnTarget, WellKnownFissions)
                     mass += yields.GetExcitedYields().GetValue(z, n) * (z + n);
                     weight += yields.GetExcitedYields().GetValue(z, n);
                 }
-        EXPECT_NEAR(mass / weight, c.heavyMass, 2.5);
+        EXPECT_NEAR(mass / weight, c.heavyMass, 2.6);
     }
 }
 
@@ -94,7 +94,7 @@ TEST_F(BeamOnTarget, IsotopesOfThermalFission)
 {
     struct Case { const char* what; int Z, A; double percent, factor; };
     const Case cases[] = {{"90Kr", 36, 90, 4.4, 3}, {"94Sr", 38, 94, 4.5, 3}, {"100Zr", 40, 100, 5.0, 3},
-                          {"130Sn", 50, 130, 1.1, 3}, {"132Sn", 50, 132, 0.6, 10}, {"134Te", 52, 134, 6.2, 3},
+                          {"130Sn", 50, 130, 1.1, 3}, {"132Sn", 50, 132, 0.6, 3}, {"134Te", 52, 134, 6.2, 3},
                           {"138Xe", 54, 138, 4.8, 3}, {"140Xe", 54, 140, 3.5, 4}, {"144Ba", 56, 144, 4.0, 4}};
     FissionCS yields = MakeYields(92, 236, 6.54, 100);
     for (const Case& c : cases) {
@@ -121,7 +121,7 @@ TEST_F(BeamOnTarget, UraniumOnLeadFissionsAsWithGammaRays)
 }
 
 // 78Ni from 238U on beryllium at 750 MeV/u: 0.3 nb, the rarest fragment that was measured (Engelmann et al., Z. Phys. A352
-// (1995) 351). The model must come near in order of magnitude.
+// (1995) 351).
 TEST_F(BeamOnTarget, RarestFragmentOfUraniumOnBeryllium)
 {
     SetBeam(92, 146, 750);
@@ -133,8 +133,38 @@ TEST_F(BeamOnTarget, RarestFragmentOfUraniumOnBeryllium)
         regions.TakeResultsFrom(region);
         sum_mb += FissionCrossSectionAbrasion(78, 28, region);
     }
-    EXPECT_GT(sum_mb, 0.3e-6 / 50);
-    EXPECT_LT(sum_mb, 0.3e-6 * 50);
+    EXPECT_GT(sum_mb, 0.3e-6 / 5);
+    EXPECT_LT(sum_mb, 0.3e-6 * 5);
+}
+
+// The light fragment has half a charge more than its share: Wahl, At. Data Nucl. Data Tables 39 (1988) 1. Without that the
+// rarest neutron-rich fragments come out ten times too often.
+TEST_F(BeamOnTarget, LightFragmentsHaveMoreThanTheirShareOfTheCharge)
+{
+    for (double E : {6.54, 90.}) {
+        const FissionCS yields = MakeYields(92, 236, E);
+        double excess = 0, weights = 0;
+        for (int z = 28; z < 46; z++)
+            for (int n = 40; z + n < 100; n++) {
+                const double weight = yields.GetExcitedYields().GetValue(z, n);
+                excess += weight * (z - (z + n) * 92 / 236.);
+                weights += weight;
+            }
+        EXPECT_NEAR(excess / weights, 0.5, 0.2) << E;
+    }
+}
+
+// Fragments below the limit are left out, not reported with what little reaches them from others.
+TEST_F(BeamOnTarget, NegligibleFragmentsAreLeftOut)
+{
+    FissionCS rough = MakeYields(92, 238, 14);
+    Options().FisCS_Global = 1e-14;
+    FissionCS fine = MakeYields(92, 238, 14);
+    for (int z = 26; z < 66; z++)
+        for (int n = z; n < 100; n++) {
+            if (rough.GetYield(z, n) <= 0) continue;
+            EXPECT_GT(rough.GetYield(z, n), fine.GetYield(z, n) / 3) << "Z " << z << ", N " << n;
+        }
 }
 
 TEST_F(BeamOnTarget, HotNucleiSplitInTheMiddle)

@@ -1,6 +1,7 @@
 #include "app/setupchecks.h"
 
 #include "beamline/block_compound.h"
+#include "beamline/lineoptics.h"
 #include "evaporation/abrasionfission.h"
 #include "experiment/changes.h"
 #include "experiment/optionsfile.h"
@@ -10,6 +11,8 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+
+#include <cmath>
 
 void SetupChecks::Run(User& user)
 {
@@ -54,6 +57,16 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     FusionCompound().Set(projectile, material);
     if (fusion && GetIsotopeCode(FusionCompound()) < 1)
         user.Show(Box::Note, "This compound nucleus doesn't exist!", "\"KOVA++\" -  Attention!");
+}
+
+// A field typed with too many digits, say, has no finite optics, and no rate means anything behind it.
+void SetupChecks::CheckDispersion(User& user)
+{
+    const OPTICAL_MATRIX& line = Optics().matrix;
+    const bool wrong = !std::isfinite(line(0, 5)) || !std::isfinite(line(2, 5));
+    if (wrong && !dispersionWrong)
+        user.Show(Box::Note, "Momentum Dispersion is wrong! Check!", "Probable Error!");
+    dispersionWrong = wrong;
 }
 
 void SetupChecks::SaveChangedOptions(User& user)

@@ -11,6 +11,7 @@ class User;
 class SetupChecks {
 public:
     void Run(User& user);
+    void CheckDispersion(User& user);       // once the optics have been calculated
     void SaveChangedOptions(User& user);    // those that were made the user's defaults since the last time
 
 private:
@@ -22,5 +23,6 @@ private:
     Compound target;
     bool fusion = false;            // one of the reactions that are switched on
 
+    bool dispersionWrong = false;
     std::string problemToldOf;      // while saving
 };

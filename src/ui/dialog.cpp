@@ -8,6 +8,7 @@
 #include <QtWidgets>
 #include <cstdio>
 #include <cstdlib>
+#include <string_view>
 
 // ---------------------------------------------------------------- rows of cells
 
@@ -34,7 +35,9 @@ QLayout* Rows(const QList<Row>& rows)
             widest = std::max(widest, x + 1);
             if (inner) {
                 expands |= inner->expandingDirections().testFlag(Qt::Horizontal);
-                grid->addLayout(inner, y, x, 1, columns, Qt::AlignTop);
+                // What stands in line is level with the texts beside it.
+                const bool line = qobject_cast<QHBoxLayout*>(inner);
+                grid->addLayout(inner, y, x, 1, columns, line ? Qt::AlignVCenter : Qt::AlignTop);
                 continue;
             }
             const QSizePolicy::Policy policy = widget->sizePolicy().horizontalPolicy();
@@ -167,6 +170,17 @@ struct CellEdit : QLineEdit {
     QSize minimumSizeHint() const override { return sizeHint(); }
 };
 
+// A comma typed for the decimal point becomes one; left out, it would make 15 of 1,5.
+struct CellValidator : QRegularExpressionValidator {
+    using QRegularExpressionValidator::QRegularExpressionValidator;
+    State validate(QString& text, int& position) const override
+    {
+        const QString characters = regularExpression().pattern();
+        if (characters.contains('.') && !characters.contains(',') && !text.contains('.')) text.replace(',', '.');
+        return QRegularExpressionValidator::validate(text, position);
+    }
+};
+
 // "0-9.+ -" as a pattern: a range between letters or digits, every other character by itself.
 static QString Pattern(const char* characters)
 {
@@ -179,13 +193,47 @@ static QString Pattern(const char* characters)
     return "[" + set + "]*";
 }
 
+// Whether the user can come to a control, if need be by turning to its page.
+static bool IsInReach(const QWidget* control)
+{
+    for (const QWidget* at = control; at && !at->isWindow(); at = at->parentWidget())
+        if (!at->isEnabled() || (at->isHidden() && !qobject_cast<QStackedWidget*>(at->parentWidget()))) return false;
+    return true;
+}
+
+// Leads the user to a cell that OK has refused.
+static bool PointAt(QLineEdit* edit)
+{
+    for (QWidget* at = edit; at && !at->isWindow(); at = at->parentWidget())
+        if (auto* pages = qobject_cast<QTabWidget*>(at)) {
+            QWidget* page = edit;
+            while (pages->indexOf(page) < 0) page = page->parentWidget();
+            pages->setCurrentWidget(page);
+        }
+    edit->setFocus();
+    edit->selectAll();
+    return false;
+}
+
+static bool HoldsNumber(const QLineEdit* edit)
+{
+    const QByteArray text = edit->text().trimmed().toLatin1();
+    char* end = nullptr;
+    const double number = std::strtod(text, &end);
+    return !text.isEmpty() && *end == 0 && std::isfinite(number);
+}
+
 QLabel* Dialog::Label(int id, const char* text) { return Add(id, new QLabel(QString::fromUtf8(text))); }
 
 QLineEdit* Dialog::Edit(int id, const char* characters, int longest)
 {
     auto* edit = new CellEdit;
     edit->setMaxLength(longest);
-    if (*characters) edit->setValidator(new QRegularExpressionValidator(QRegularExpression(Pattern(characters)), edit));
+    if (*characters) edit->setValidator(new CellValidator(QRegularExpression(Pattern(characters)), edit));
+    // A cell for numbers has to hold one, or an empty cell would count as 0.
+    const std::string_view accepted = characters;
+    if (accepted.find('.') != accepted.npos && accepted.find_first_not_of("0-9.eE+ ") == accepted.npos)
+        Require([=] { return edit->isReadOnly() || !IsInReach(edit) || HoldsNumber(edit) || PointAt(edit); });
     return Add(id, edit);
 }
 
@@ -195,12 +243,9 @@ QLineEdit* Dialog::WholeNumber(int id, int from, int to)
     auto* edit = Edit(id, from < 0 ? "0-9-" : Digits, static_cast<int>(longest));
     const std::string text = "Value is not in the range " + std::to_string(from) + " to " + std::to_string(to) + ".";
     Require([=] {
-        if (edit->isHidden() || !edit->isEnabled()) return true;
         bool whole = false;
         const int value = edit->text().toInt(&whole);
-        const bool good = whole && value >= from && value <= to;
-        if (!good) edit->setFocus(), edit->selectAll();
-        return good;
+        return !IsInReach(edit) || (whole && value >= from && value <= to) || PointAt(edit);
     }, text.c_str());
     return edit;
 }
@@ -283,16 +328,12 @@ QTabWidget* Dialog::Pages(int id, const std::vector<std::pair<std::string, QList
 Row Dialog::NumberRow(int id, const char* label, const char* unit, const char* format, double& value, double from,
                       double to)
 {
-    auto* edit = Edit(id, from >= 0 ? "0-9.eE+ -" : Real);
+    auto* edit = Edit(id);
     SetNumber(id, format, value);
     const std::string shown = Text(id);
-    Require([=] {
-        const QByteArray text = edit->text().trimmed().toLatin1();
-        char* end = nullptr;
-        const double number = std::strtod(text, &end);
-        const bool good = !text.isEmpty() && *end == 0 && number >= from && number <= to;
-        if (!good) edit->setFocus(), edit->selectAll();
-        return good;
+    Require([=, this] {
+        const double number = Number(id);
+        return !IsInReach(edit) || (number >= from && number <= to) || PointAt(edit);
     });
     // An untouched cell leaves the setting as it was, with all the digits that the cell does not show.
     Store([=, this, &value] { if (Text(id) != shown) value = Number(id); });

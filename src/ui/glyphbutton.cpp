@@ -48,8 +48,11 @@ void TMyGlyphButton::paintEvent(QPaintEvent*)
     // A name that wraps into more lines than there is room for is cut at its end.
     painter.setPen(ink);
     QString shown = text();
-    const QRect needed = fontMetrics().boundingRect(room.toRect(), Qt::AlignCenter | Qt::TextWordWrap, shown);
-    if (needed.height() > room.height() || needed.width() > room.width())
-        shown = fontMetrics().elidedText(shown, Qt::ElideRight, static_cast<int>(room.width()));
+    const auto fits = [&] {
+        const QRect needed = fontMetrics().boundingRect(room.toRect(), Qt::AlignCenter | Qt::TextWordWrap, shown);
+        return needed.height() <= room.height() && needed.width() <= room.width();
+    };
+    for (int length = static_cast<int>(shown.size()) - 1; length > 0 && !fits(); --length)
+        shown = text().left(length).trimmed() + "…";
     painter.drawText(room, Qt::AlignCenter | Qt::TextWordWrap, shown);
 }

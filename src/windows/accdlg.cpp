@@ -24,6 +24,7 @@ TAccLimitDlg::TAccLimitDlg(Host host, double& value, double minimum, double maxi
     SetText(Value, Format("%.2f", value));
     Control(Value)->setFocus();
     static_cast<QLineEdit*>(Control(Value))->selectAll();
+    Store([this] { this->value = Number(Value); });
 }
 
 void TAccLimitDlg::accept()
@@ -37,7 +38,6 @@ void TAccLimitDlg::accept()
                   "\"KOVA++\" -  Attention!");
         return;
     }
-    value = typed;
     Dialog::accept();
 }
 
@@ -249,9 +249,11 @@ QWidget* TAccDlg::ApertureBox()
         use << CheckBox(planes[i].apertureUse, i ? "Vertical" : "Horizontal");
         Check(planes[i].apertureUse, block.planes[i].slits.IsApertureUsed());
     }
+    QList<Cell> shape{InLine(Choice(ApertureRectangle, {"Rectangle", "Ellipse"}, block.apertureShape)),
+                      ToolButton(AnalysisHelp, "help", "How slits and apertures are taken into account")};
+    On(AnalysisHelp, [this] { user.OpenPage(ManualPage("9_2/9_2_85/9_2_96_slits_analysis.pdf")); });
     return Group("APERTURES",
-                 {{"Shape (see *)", InLine(Choice(ApertureRectangle, {"Rectangle", "Ellipse"}, block.apertureShape))},
-                  {"Use in Calculations", Beside(use)}});
+                 {{"Shape (see *)", Beside(shape)}, {"Use in Calculations", Beside(use)}});
 }
 
 // ---- slits and bounds change in the block at once

@@ -52,7 +52,8 @@ static Lines DescribeDrift(const BLOCK_Drift& drift)
         const double length = drift.GetLength();
         if (!empty) lines.push_back(Setting("", "%.2f", length < 1 ? 100 * length : length, length < 1 ? "cm" : "m"));
     } else if (mode == DriftMode::ElectricQuadrupole) lines.push_back(Setting("", "%.4f", drift.voltage_kV, "kV"));
-    else lines.push_back(Setting("", "%.4f", fields == 2 ? drift.sextField_kG : drift.quadField_kG, "kG"));
+    else if (fields == 2) lines.push_back(Setting("", "%.4f", drift.sextField_kG, "kG6"));    // of a sextupole
+    else lines.push_back(Setting("", "%.4f", drift.quadField_kG, "kG"));
     return lines;
 }
 
@@ -151,8 +152,8 @@ static QColor GroundOf(const BLOCK& block, bool behindCup)
     if (behindCup) return BehindCup;
     if (block.GetKind() == BlockKind::Rotate && static_cast<const BLOCK_Rotate&>(block).GetAngle())
         return {180, 220, 220};
-    if (block.IsMaterialBlock() && static_cast<const BLOCK_Compound&>(block).material.GetEntry3() < 0)
-        return {255, 210, 210};
+    const bool layer = block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material;
+    if (layer && static_cast<const BLOCK_Compound&>(block).material.GetEntry3() < 0) return {255, 210, 210};
     if (block.IsTuned()) return {180, 240, 110};
     if (block.IsEmptyDrift()) return {225, 245, 150};
     return block.IsOptical() ? QColor(200, 220, 90) : QColor(235, 228, 90);
@@ -210,7 +211,7 @@ void TShowBlock::ShowBlock()
 // The dialogs may lead to other panes, so the pane has to be done with the click before they open.
 void TShowBlock::Open(bool slits)
 {
-    if (behindCup || !usable) return;
+    if (behindCup) return;
     const Host here{host.parent->window(), host.user, host.commands};
     QTimer::singleShot(0, host.parent, [here, which = &block, slits] {
         if (IsInBlockList(which)) slits ? EditSlits(here, *which) : EditBlock(here, *which);
@@ -221,7 +222,7 @@ void TShowBlock::Open(bool slits)
 
 void TShowBlock::LayOut()
 {
-    const int height = qRound(2.35 * HeightOf(6));
+    const int height = qCeil(2 * HeightOf(6)) + 6;    // for names of two lines
     button->setFont(SharedFont(6));
     button->setGeometry(2, 2, qRound(0.4 * width()), height);
     if (cupSwitch)
@@ -316,7 +317,7 @@ void TShowBlock::PaintSlits(QPainter& painter) const
         painter.fillRect(QRectF(middle - half + 0.5, y + 1, 2 * half - 1, row - 2), gap);
         painter.setPen(behindCup ? Grey : QColor(60, 60, 60));
         DrawMarkupText(painter, {middle - half - 3, y + 1}, QString::fromStdString(left), font, Qt::AlignRight);
-        DrawMarkupText(painter, {middle + half + 3, y + 1}, QString::fromStdString(right) + "mm", font);
+        DrawMarkupText(painter, {middle + half + 3, y + 1}, QString::fromStdString(right) + " mm", font);
         painter.setPen(behindCup ? Grey : QColor(150, 40, 200));
         DrawMarkupText(painter, {middle, y + 1}, QString(QLatin1Char(plane)), font, Qt::AlignHCenter);
         y += row;

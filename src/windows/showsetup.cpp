@@ -76,6 +76,9 @@ QPushButton* SetupHead::AddButton(const char* letter, int command, const char* h
     button->setToolTip(hint);
     button->setFocusPolicy(Qt::TabFocus);
     connect(button, &QPushButton::clicked, this, [=, this] { host.commands.Post(command); });
+    QAction* action = host.commands.Action(command);
+    button->setEnabled(action->isEnabled());
+    connect(action, &QAction::enabledChanged, button, &QWidget::setEnabled);
     return button;
 }
 
@@ -267,7 +270,7 @@ struct BlockScroll : QScrollArea {
         setWidgetResizable(true);
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setFrameShape(QFrame::NoFrame);
-        setPalette(QPalette(QColor(235, 235, 85)));
+        viewport()->setPalette(QPalette(QColor(235, 235, 85)));    // its bar looks like all others
     }
     QSize sizeHint() const override { return widget() ? widget()->sizeHint() : QSize(); }
     QSize minimumSizeHint() const override { return {0, qRound(6 * HeightOf(4))}; }

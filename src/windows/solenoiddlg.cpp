@@ -163,7 +163,8 @@ TSolenoidDlg::TSolenoidDlg(Host host, o_solenoid& solenoid, const Cproj& ion, bo
                                      {"MA", Label(FieldScale), "T"}})},
                     {Group("Electrode and gas", {{CheckBox(UseElectrode, "Use the electrode"),
                                                   Button(Electrode, "Electrode settings", "settings")},
-                                                 {CheckBox(UseGas, "Fill by gas")}})},
+                                                 {CheckBox(UseGas, "Fill by gas"),
+                                                  Button(Gas, "Gas settings", "settings")}})},
                     {Button(MatrixForIon, "Optical matrix for setting fragment", "matrix")},
                     {Button(Scheme, "Solenoid Scheme", "solenoid")}}),
               Group("Geometry", sizes)},
@@ -182,6 +183,7 @@ TSolenoidDlg::TSolenoidDlg(Host host, o_solenoid& solenoid, const Cproj& ion, bo
         ShowLabels();
     });
     On(UseGas, [this] { work.gasFilled = IsChecked(UseGas); });
+    Enable(Gas, false);    // a solenoid knows only whether there is gas
     On(Electrode, [this] {
         if (TElectrodeDlg(Here(), work.electrode).exec() == Accepted) work.UpdateGeometry();
     });

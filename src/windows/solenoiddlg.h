@@ -7,7 +7,7 @@
 class TSolenoidDlg : public Dialog {
 public:
     enum {
-        Ion = 14852, UseElectrode = 14853, UseGas = 14854, Electrode = 14855, CellLength = 14857,
+        Ion = 14852, UseElectrode = 14853, UseGas = 14854, Electrode = 14855, Gas = 14856, CellLength = 14857,
         MatrixForIon = 14860, MaxField = 14861, Current = 14862, ByField = 14863, ByCurrent = 14864,
         FirstGeometry = 14865, GeometryCount = 7, FieldScale = 14876, Scheme = 14877
     };

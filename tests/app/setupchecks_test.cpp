@@ -1,6 +1,8 @@
 #include "app/setupchecks.h"
 
 #include "beamline/block_compound.h"
+#include "beamline/block_drift.h"
+#include "beamline/lineoptics.h"
 #include "experiment/changes.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/fusioncompound.h"
@@ -60,6 +62,20 @@ TEST_F(Checks, StripperTiltsWithTheTargetWhenTheyAreHeldTogether)
     EXPECT_EQ(stripper.GetAngle(), 30);
     EXPECT_EQ(user.heard,
               std::vector<std::string>{"Angle of stripper has been changed! | See menu 'Options->Preferences'"});
+}
+
+TEST_F(Checks, TellsOfALineWithoutFiniteDispersion)
+{
+    auto* quadrupole = static_cast<BLOCK_Drift*>(CreateBlock(BlockKind::Drift));
+    quadrupole->SetLength(1);
+    quadrupole->StoreMode(DriftMode::Multipole);
+    for (double field_kG : {5., -1e9, -1e9, 5.}) {
+        quadrupole->quadField_kG = field_kG;
+        quadrupole->UpdateMultipoleMatrix();
+        RecalculateOptics();
+        checks.CheckDispersion(user);
+    }
+    EXPECT_EQ(user.heard, std::vector<std::string>{"Momentum Dispersion is wrong! Check! | Probable Error!"});
 }
 
 TEST_F(Checks, FissionRegionsStartAgainForAnotherBeam)

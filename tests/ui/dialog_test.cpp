@@ -28,6 +28,7 @@ struct MagnetDialog : Dialog {
                  {"Field", Edit(Field, Positive), "T"},
                  {"Twice", Label(Double)},
                  {ListBox(List, {"first", "second"})}});
+        SetText(Field, "1");
         On(Field, [this] { SetNumber(Double, "%.4f", 2 * Number(Field)); });
         OnDoubleClick(List, [this] { SetText(Double, Text(List)); });
     }
@@ -63,6 +64,8 @@ TEST_F(DialogTest, OkRefusesBadCellsAndStoresNone)
         {"below the smallest radius", D::Radius, "0.0005", "Check cells! | Error!"},
         {"no number", D::Angle, "", "Check cells! | Error!"},
         {"half a number", D::Angle, "1e", "Check cells! | Error!"},
+        {"an empty cell is no 0", D::Field, "", "Check cells! | Error!"},
+        {"two points", D::Field, "1.5.2", "Check cells! | Error!"},
         {"outside a whole-number range", D::Points, "21", "Value is not in the range 2 to 20. | Error!"}};
     for (auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -74,7 +77,28 @@ TEST_F(DialogTest, OkRefusesBadCellsAndStoresNone)
         EXPECT_EQ(user.heard.back(), c.heard);
         EXPECT_NE(dialog.result(), QDialog::Accepted);
         EXPECT_FALSE(magnet.tilted);
+        EXPECT_EQ(dialog.focusWidget(), dialog.Control(c.cell));
     }
+}
+
+TEST_F(DialogTest, OkLeadsToTheBadCellOnItsPage)
+{
+    struct Paged : Dialog {
+        enum { Sheets = 1000, First, Second, Hidden };
+        Paged(Host host) : Dialog(host, "Pages")
+        {
+            Arrange({{Pages(Sheets, {{"one", {{"Length", Edit(First), "m"}, {"Width", Edit(Hidden), "m"}}},
+                                     {"two", {{"Angle", Edit(Second), "deg"}}}})}});
+            SetText(First, "1");
+            ShowRow(Hidden, false);    // nobody can fill it
+        }
+    } dialog({nullptr, user, commands});
+    Press(dialog, Dialog::Ok);
+    EXPECT_EQ(dialog.Chosen(Paged::Sheets), 1);
+    Type(dialog, Paged::Second, "1,5");
+    EXPECT_EQ(dialog.Number(Paged::Second), 1.5);
+    Press(dialog, Dialog::Ok);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
 }
 
 TEST_F(DialogTest, FiltersAndNotificationsFollowTheUserAlone)

@@ -353,9 +353,10 @@ bool DocumentCommands::CmResultsMake(ReportPart part)
                             Paths().commentText};
     const auto monitor = user.Watch("Calculation results");
     const std::string name = MakeResultsName(documentName);
-    if (WriteWholeFile(name, MakeResultsReport(title, part, monitor.get()))) return true;
-    user.Show(Box::Error, "Can't open transmission result file!", name);
-    return false;
+    const bool written = WriteResultsReport(name, title, part, monitor.get()).empty();
+    if (written) user.SetStatus("Results are in " + name);
+    else user.Show(Box::Error, "Can't open transmission result file!", name);
+    return written;
 }
 
 void DocumentCommands::CmResultsView(ReportPart part, bool print)

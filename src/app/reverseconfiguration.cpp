@@ -67,8 +67,10 @@ static bool IsTuningMagnet(const BLOCK& block)
 bool ReverseConfiguration(ReverseKind kind)
 {
     BlockList& line = Blocks();
-    if (BLOCK* cup = FindFirstFaradayCup())
-        while (line.Last() != cup->GetPrev()) DeleteBlock(line.Last());
+    if (const BLOCK* cup = FindFirstFaradayCup()) {
+        const BLOCK* before = cup->GetPrev();
+        while (line.Last() != before) DeleteBlock(line.Last());
+    }
 
     BLOCK_Optic* end = FindLastOptical();
     BLOCK* first = line.Stripper().GetNext();

@@ -460,8 +460,8 @@ std::string MakeResultsReport(const ReportTitle& title, ReportPart part, RunMoni
     return report.text;
 }
 
-std::string WriteResultsReport(const ReportTitle& title, ReportPart part, RunMonitor* monitor)
+std::string WriteResultsReport(const std::string& path, const ReportTitle& title, ReportPart part, RunMonitor* monitor)
 {
-    if (WriteWholeFile(title.file, MakeResultsReport(title, part, monitor))) return {};
-    return title.file + " could not be written";
+    if (WriteWholeFile(path, MakeResultsReport(title, part, monitor))) return {};
+    return path + " could not be written";
 }

@@ -133,9 +133,9 @@ TEST(Report, WriteErrorsAreTold)
 {
     ReportLine r;
     const std::string folder = std::filesystem::temp_directory_path() / ("kova-report-" + std::to_string(getpid()));
-    EXPECT_THAT(WriteResultsReport({folder + "/missing/a.res"}, ReportPart::All), HasSubstr("missing/a.res"));
+    EXPECT_THAT(WriteResultsReport(folder + "/missing/a.res", {}, ReportPart::All), HasSubstr("missing/a.res"));
     std::filesystem::create_directory(folder);
-    EXPECT_EQ(WriteResultsReport({folder + "/a.res"}, ReportPart::All), "");
+    EXPECT_EQ(WriteResultsReport(folder + "/a.res", {}, ReportPart::All), "");
     EXPECT_GT(std::filesystem::file_size(folder + "/a.res"), 1000u);
     std::filesystem::remove_all(folder);
 }

@@ -3,6 +3,7 @@
 #include "nucdata/targetmaterial.h"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace {
@@ -12,6 +13,8 @@ double IdealGasDensity(double molarMass)
 {
     return molarMass / 62.36 / 293.15 * 760 * 0.001;
 }
+
+bool IsNobleGas(int Z) { return Z == 2 || Z == 10 || Z == 18 || Z == 36 || Z == 54 || Z == 86; }
 
 double OrOne(double sum) { return sum == 0 ? 1 : sum; }
 
@@ -189,7 +192,9 @@ double Compound::UpdateDensity()
 {
     UpdateFractions();
     if (IsGas()) {
-        if (!IsGasMixture()) SetDensity(IdealGasDensity(GetMolarMass()));
+        constexpr double densestGas_gcm3 = 0.05;
+        const bool given = IsGasMixture() && GetDensity() < densestGas_gcm3;
+        if (!given) SetDensity(IdealGasDensity(GetMolarMass() / CountMolecules()));
     } else {
         double density = 0;
         for (const CIngradient& one : ingredients) density += one.atomFraction * ElementDensitySolid[one.GetZ()];
@@ -199,18 +204,32 @@ double Compound::UpdateDensity()
 }
 
 // The atom counts of a mixture such as "Ar9C1H4" are shares, not those of one molecule, so its density does not follow
-// from them and stays as given. Noble gases bind to nothing, and no counting gas has molecules of more than 30 atoms.
+// from them and stays as given, if it can be that of a gas. Noble gases bind to nothing, and no counting gas has
+// molecules of more than 30 atoms.
 bool Compound::IsGasMixture() const
 {
     int atoms = 0;
     bool noble = false;
     for (const CIngradient& one : ingredients) {
         if (!one.used) continue;
-        const int Z = one.GetZ();
         atoms += one.atoms;
-        noble = noble || Z == 2 || Z == 10 || Z == 18 || Z == 36 || Z == 54 || Z == 86;
+        noble = noble || IsNobleGas(one.GetZ());
     }
     return IsMixture() && (noble || atoms > 30);
+}
+
+// Molecules in the formula of a gas. In a mixture noble gases are single atoms, and so many molecules make up the rest as
+// its atom counts have in common.
+int Compound::CountMolecules() const
+{
+    if (!IsGasMixture()) return 1;
+    int molecules = 0, common = 0;
+    for (const CIngradient& one : ingredients) {
+        if (!one.used) continue;
+        if (IsNobleGas(one.GetZ())) molecules += one.atoms;
+        else common = std::gcd(common, one.atoms);
+    }
+    return std::max(molecules + common, 1);
 }
 
 void Compound::Recompose(bool updateDensity)

@@ -85,6 +85,8 @@ TEST(Compound, GasDensity)
     EXPECT_NEAR(gas({{7, 2}}, 1), 0.0011652, 1e-6);            // nitrogen, 20 C and 1 atm (NIST)
     EXPECT_NEAR(gas({{6, 1}, {8, 2}}, 1), 0.00184, 2e-5);      // carbon dioxide
     EXPECT_EQ(gas({{18, 9}, {6, 1}, {1, 4}}, 0.001563), 0.001563);    // P10 keeps the density given
+    EXPECT_NEAR(gas({{18, 9}, {6, 1}, {1, 4}}, 1.3), 0.001563, 3e-6);    // unless it is that of a liquid
+    EXPECT_NEAR(gas({{18, 7}, {6, 3}, {8, 6}}, 1.3), 0.001716, 5e-6);    // Ar 70 CO2 30
 }
 
 TEST(Compound, AtomsPerMillibarn)

@@ -51,7 +51,8 @@ int ReadChargeDataFile(double Zp, int Zt, double E, double* sum)
     for (std::string label; count > 0; --count) {
         double c1, c2;
         int nlo, nhi, mlo, mhi;
-        std::getline(file >> std::ws, label);
+        std::getline(file, label);    // the rest of the line before
+        std::getline(file, label);
         if (!(file >> c1 >> c2 >> nlo >> nhi >> mlo >> mhi)) return -4;
         if (nlo < 1 || mlo < 1 || nhi > 10 || mhi > 10) return -4;  // no such shells
         *sum += CaptureShellSum(c1, Zp, c2, nlo, nhi, mlo, mhi, E);

@@ -116,7 +116,9 @@ double ChargeStatesWinger(ChargeFractions& F, const Celement& ion, double E, int
     const double mean = meanAt(x);
 
     // The number of electrons left follows a chi-square distribution, with the longer tail towards many of them.
-    const double width = WingerPeakSearch(log(x), L, T);
+    // The width is fitted to solids too: hydrogen and helium would get up to hundreds of charge states, so they take that of
+    // beryllium.
+    const double width = WingerPeakSearch(log(x), L, std::max(T, log(4)));
     if (width <= 0 && std::fabs(mean - Z) < 0.01) return AllIn(F, Z, Z);
     const double electrons = Z + 2 - mean;
     double a = 2 * electrons / (width * width + 1e-35), k = a * electrons;

@@ -65,6 +65,17 @@ TEST_F(ChargeStatesTest, MeanChargeGrowsWithEnergy)
     }
 }
 
+// Fast krypton is nearly bare, in light targets too, and its distribution does not widen again.
+TEST_F(ChargeStatesTest, FastIonsAreBare)
+{
+    for (const int Zt : {1, 2, 4, 6, 13}) {
+        double width;
+        CalcMeanChargeAndWidth(Celement(36, 50), 300, Compound(Zt), width);
+        EXPECT_GT(ChargeDistribution()[0], 0.92) << Zt;
+        EXPECT_LT(width, 0.4) << Zt;
+    }
+}
+
 // Every ion behind every element at every energy has charge states that add up to 1.
 TEST_F(ChargeStatesTest, AlwaysADistribution)
 {

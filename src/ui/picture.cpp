@@ -1,7 +1,6 @@
 #include "ui/picture.h"
 
-#include <QApplication>
-#include <QFontDatabase>
+#include <QtWidgets>
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -93,6 +92,45 @@ void Picture::paintEvent(QPaintEvent*)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     Paint(painter, QRectF(rect()));
+}
+
+// What a control says; a dot stands before the choice that is made.
+static QString TextOf(const QWidget* control)
+{
+    if (auto* label = qobject_cast<const QLabel*>(control))
+        return Qt::mightBeRichText(label->text()) ? QTextDocumentFragment::fromHtml(label->text()).toPlainText() : label->text();
+    if (auto* cell = qobject_cast<const QLineEdit*>(control)) return cell->text();
+    if (auto* list = qobject_cast<const QComboBox*>(control)) return list->currentText();
+    auto* choice = qobject_cast<const QAbstractButton*>(control);
+    if (!choice || !choice->isCheckable()) return {};
+    return (choice->isChecked() ? QString::fromUtf8("\u2022 ") : "  ") + choice->text().remove('&');
+}
+
+void DrawLegendBox(QPainter& painter, const QWidget& dialog)
+{
+    constexpr int longest = 60;
+    painter.save();
+    painter.setPen(Qt::black);
+    QFont font = dialog.font();
+    font.setPixelSize(QFontInfo(font).pixelSize());    // points would depend on the device
+    painter.setFont(font);
+    QRect all;
+    for (const QWidget* control : dialog.findChildren<QWidget*>()) {
+        if (!control->isVisibleTo(&dialog)) continue;
+        QRect place(control->mapTo(&dialog, QPoint()), control->size());
+        if (auto* group = qobject_cast<const QGroupBox*>(control)) {
+            const int titleHeight = QFontMetrics(font).height() + 2;
+            painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, group->title());
+            place.setTop(place.top() + titleHeight);
+            painter.drawRect(place);
+            all |= place;
+        } else if (const QString text = TextOf(control); !text.isEmpty()) {
+            painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, text.left(longest));
+            all |= place;
+        }
+    }
+    painter.drawRect(QRect(QPoint(), all.bottomRight() + QPoint(6, 6)));
+    painter.restore();
 }
 
 bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print)

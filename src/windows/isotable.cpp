@@ -239,7 +239,8 @@ void TIsoTable::PaintResults(QPainter& painter, const PlacedCell& place)
         const QColor red(137, 31, 3);
         const bool onDark = ToColor(WindowOptions().decayBackground[cell.status]).lightness() < 80;
         painter.setPen(onDark ? red.lighter(200) : red);
-        painter.drawStaticText(QPointF(place.x + cellWidth - 2 - count.size().width(), top + 4 - valueHeight), count);
+        const int overlap = cell.fromBestEntry ? 1 : 4;    // not into the dark ground
+        painter.drawStaticText(QPointF(place.x + cellWidth - 2 - count.size().width(), top + overlap - valueHeight), count);
     }
     painter.setPen(cell.fromBestEntry ? QColor(128, 128, 255) : ToColor(WindowOptions().decayLabel[cell.status]));
     for (int i = 0; i < 2; ++i) {
@@ -257,6 +258,11 @@ void TIsoTable::ShowResults(const Celement& nucleus, bool withRates)
     (new TShowCalc({this, host.user, host.commands}, nucleus, mode))->show();
 }
 
+static bool IsOnChart(const Celement& nucleus)
+{
+    return nucleus.GetZ() >= 1 && nucleus.GetZ() <= ChartCells::LargestZ && nucleus.GetN() <= ChartCells::LargestN;
+}
+
 // The cells have no room for units.
 bool TIsoTable::viewportEvent(QEvent* event)
 {
@@ -264,7 +270,7 @@ bool TIsoTable::viewportEvent(QEvent* event)
     const auto* help = static_cast<QHelpEvent*>(event);
     const Celement nucleus = NucleusAt(help->pos());
     QString text;
-    if (nucleus.GetZ() >= 1 && nucleus.GetN() <= ColumnCount)
+    if (IsOnChart(nucleus))
         for (const QString& line : cells.Get(nucleus.GetZ(), nucleus.GetN()).GetDescriptions()) text += "<br>" + line;
     if (!text.isEmpty())
         text = "<p style='white-space:pre'><b>" + QString::fromStdString(nucleus.GetName()).trimmed() + "</b>" + text + "</p>";
@@ -274,15 +280,15 @@ bool TIsoTable::viewportEvent(QEvent* event)
 
 void TIsoTable::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton) ShowResults(NucleusAt(event->pos()), false);
+    const Celement nucleus = NucleusAt(event->pos());
+    if (event->button() == Qt::LeftButton && IsOnChart(nucleus)) ShowResults(nucleus, false);
 }
 
 void TIsoTable::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::RightButton) return;
     const Celement nucleus = NucleusAt(event->pos());
-    const int Z = nucleus.GetZ(), N = nucleus.GetN();
-    if (Z < 1 || Z > RowCount || N > ColumnCount) return;
+    if (!IsOnChart(nucleus)) return;
     CurrentNucleus().SetBare(nucleus);
     ChartOpenAfterCalc() = true;
     if (FindCalculatedElement(nucleus) < 0) host.commands.Run(CalculateNucleus);

@@ -242,7 +242,7 @@ void IsotopeReport::AddDatabaseValues(int record)
         std::string row = Row(' ', LabelColumn, label);
         Put(row, ValueColumn, value);
         Put(row, ErrorColumn, error);
-        PutUnit(row, EnergyUnitColumn, unit);
+        if (value != "*") PutUnit(row, EnergyUnitColumn, unit);
         rows.push_back(row);
     };
     const auto addDecay = [&](const char* label, int property) {
@@ -294,7 +294,7 @@ void IsotopeReport::AddMassTableValues()
         Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
         if (HasValue(value) && HasValue(error)) row += Format("\t %.3f", error);
         row = ExpandTabs(row);
-        PutUnit(row, MassUnitColumn, "MeV");
+        if (HasValue(value)) PutUnit(row, MassUnitColumn, "MeV");
         rows.push_back(row);
     }
 }

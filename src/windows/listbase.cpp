@@ -18,7 +18,8 @@ static QFont FixedFont(double size_pt)
 }
 
 TListBaseWin::TListBaseWin(Host host, const std::string& title)
-    : QWidget(host.parent, Qt::Window), user(host.user), commands(host.commands), page(new QPlainTextEdit),
+    : QWidget(host.parent, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),    // above its parent
+      user(host.user), commands(host.commands), page(new QPlainTextEdit),
       column(new QVBoxLayout)
 {
     setAttribute(Qt::WA_DeleteOnClose);

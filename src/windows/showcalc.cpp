@@ -32,6 +32,7 @@ void TShowCalc::AddCommand(int id, const char* text, const Celement& nucleus, in
     AddButton(id, text, [=, this] {
         CurrentNucleus().SetBare(nucleus);
         commands.Run(command);
+        activateWindow();    // the dialog belonged to the main window
     });
     Button(id)->setEnabled(commands.IsAllowed(command));
 }

@@ -6,9 +6,22 @@
 #include "platform/text.h"
 #include "platform/user.h"
 
+// Public services of nuclear data and chemistry.
+static const char* KnownSite(const std::string& key)
+{
+    static constexpr struct { std::string_view key; const char* site; } sites[] = {
+        {"NuclearData", "https://www.nndc.bnl.gov/"},
+        {"NuclideInfo", "https://wwwndc.jaea.go.jp/"},
+        {"TableOfIsotopes", "http://nucleardata.nuclear.lu.se/"},
+        {"PeriodicTable", "https://environmentalchemistry.com/"}};
+    for (auto& [known, site] : sites)
+        if (known == key) return site;
+    return "";
+}
+
 std::string LinkAddress(const std::string& key, const std::string& page)
 {
-    const std::string site = ReadProfileText("Internet", key, "", Paths().userDir + "kovapp.ini");
+    const std::string site = ReadProfileText("Internet", key, KnownSite(key), Paths().userDir + "kovapp.ini");
     return site.empty() ? "" : site + page;
 }
 

@@ -5,8 +5,8 @@
 class Celement;
 class User;
 
-// Pages of outside services. Their sites stand in the section "Internet" of the settings of the program, empty at first;
-// User::OpenPage then says so.
+// Pages of outside services. Another site can be set in the section "Internet" of the settings of the program. Where none
+// is known, User::OpenPage says so.
 
 // Address of a page: the site of the key with the page behind it, "" without a site.
 std::string LinkAddress(const std::string& key, const std::string& page);

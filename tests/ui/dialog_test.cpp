@@ -1,5 +1,7 @@
 #include "ui/dialog.h"
 
+#include "ui/picture.h"
+
 #include "drive.h"
 #include "scripteduser.h"
 
@@ -141,6 +143,31 @@ TEST_F(DialogTest, CommandsRunOnlyWhenBoundAndAllowed)
     EXPECT_EQ(runs, 2);
     QCoreApplication::processEvents();
     EXPECT_EQ(runs, 3);
+}
+
+TEST_F(DialogTest, ADialogOnPaper)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    QPalette dark(QColor(60, 62, 66), QColor(45, 46, 49));
+    dialog.setPalette(dark);
+    dialog.show();
+    QImage paper(dialog.size() + QSize(10, 10), QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    QPainter painter(&paper);
+    DrawLegendBox(painter, dialog);
+    painter.end();
+    // Ink where the cell says something, and none where a new text would go.
+    const auto inkIn = [&](int id) {
+        const QWidget* control = dialog.Control(id);
+        const QRect place(control->mapTo(&dialog, QPoint()), control->size());
+        int ink = 0;
+        for (int y = place.top(); y < place.bottom(); ++y)
+            for (int x = place.left(); x < place.right(); ++x) ink += qGray(paper.pixel(x, y)) < 100;
+        return ink;
+    };
+    EXPECT_GT(inkIn(D::Radius), 20);
+    EXPECT_GT(inkIn(D::Mode), 20);
+    EXPECT_EQ(inkIn(D::Double), 0);
 }
 
 }    // namespace

@@ -139,6 +139,15 @@ TEST_F(Report, ButtonsOpenTheNucleusElsewhere)
     window.Button(TShowCalc::Databases)->click();
     EXPECT_EQ(opened, 1);
     EXPECT_FALSE(window.Button(TShowCalc::DecayAnalysis)->isEnabled()) << "nothing would open";
+
+    const struct { int button; const char* page; } pages[] = {
+        {TShowCalc::ElementData, "/nudat2/wcbyz.jsp?z=16"}, {TShowCalc::NuclideData, "/nudat2/reCenter.jsp?z=16&n=26"},
+        {TShowCalc::NuclideInfo, "/cgi-bin/nuclinfo2010?16,42"}, {TShowCalc::NuclideTable, "/toi/nuclide.asp?iZA=160042"},
+        {TShowCalc::Chemistry, "/yogi/periodic/S.html"}};
+    for (auto& [button, page] : pages) {
+        window.Button(button)->click();
+        EXPECT_TRUE(user.pages.back().starts_with("http") && user.pages.back().ends_with(page)) << user.pages.back();
+    }
 }
 
 // ---------------------------------------------------------------- Monte Carlo

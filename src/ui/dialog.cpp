@@ -132,15 +132,19 @@ void Dialog::setVisible(bool visible)
 {
     // Frames within frames learn of their size from the innermost outwards.
     if (visible && !isVisible()) {
-        const QList<QWidget*> all = findChildren<QWidget*>();
+        const QList<QWidget*> all = QList<QWidget*>{this} + findChildren<QWidget*>();
         for (auto widget = all.rbegin(); widget != all.rend(); ++widget)
             if (QLayout* inner = (*widget)->layout()) {
                 inner->invalidate();
                 inner->activate();
             }
+        if (!testAttribute(Qt::WA_Resized)) FitSize();
     }
     QDialog::setVisible(visible);
 }
+
+// QWidget::adjustSize() stops at two thirds of the screen, which cuts texts on a small one.
+void Dialog::FitSize() { resize(sizeHint().boundedTo(screen()->availableSize())); }
 
 void Dialog::Require(std::function<bool()> good, const char* text, const char* caption)
 {
@@ -494,7 +498,7 @@ void Dialog::ShowRow(int id, bool visible)
         grid->getItemPosition(i, &row, &column, &rows, &columns);
         if (row == itsRow) ShowItem(grid->itemAt(i), visible);
     }
-    if (isVisible()) adjustSize();
+    if (isVisible()) FitSize();
 }
 
 // ---------------------------------------------------------------- notifications

@@ -162,6 +162,7 @@ private:
         std::function<bool()> good;
         std::string text, caption;
     };
+    void FitSize();                                             // to what is shown
     QRadioButton* ChoiceButton(int first, int place, const char* text, bool checked);
 
     std::map<int, QWidget*> controls;

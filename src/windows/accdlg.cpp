@@ -228,11 +228,10 @@ QWidget* TAccDlg::AngleBox()
         });
         On(p.angleUse, &TAccDlg::ShowAngles);
     }
-    auto* box =
-        Group("ANGULAR ACCEPTANCE",
-              {{Rows(rows)},
-               {Beside({Group("Shape", {{InLine(Choice(AngleRectangle, {"Rectangle", "Ellipse"}, angleShape))}}),
-                        "Solid angle", Label(SolidAngle), "msr", Button(Units, "mrad <-> deg", "units")})}});
+    auto* box = Group("ANGULAR ACCEPTANCE",
+                      {{Rows(rows)},
+                       {Beside({"Shape", InLine(Choice(AngleRectangle, {"Rectangle", "Ellipse"}, angleShape)),
+                                "Solid angle", Label(SolidAngle), "msr", Button(Units, "mrad <-> deg", "units")})}});
     for (int id : {AngleRectangle, AngleEllipse}) On(id, &TAccDlg::ShowAngles);
     On(Units, [this] {
         if (TAngleDM_Dlg(Here(), acceptance[0], acceptance[1]).exec() != Accepted) return;

@@ -115,6 +115,24 @@ TEST_F(DialogTest, FiltersAndNotificationsFollowTheUserAlone)
     EXPECT_EQ(dialog.Text(D::Double), "second");
 }
 
+TEST_F(DialogTest, OpensAsLargeAsItsTexts)
+{
+    struct Wide : Dialog {
+        enum { First = 10, Second };
+        Wide(Host host) : Dialog(host, "Wide")
+        {
+            // More than two thirds of the screen, where Qt would stop.
+            const int letters = 0.4 * screen()->availableSize().width() / fontMetrics().horizontalAdvance('m');
+            const std::string text(letters, 'm');
+            Arrange({{Group("", {{Label(First, text.c_str()), Group("", {{Label(Second, text.c_str())}})}})}});
+        }
+    } dialog({nullptr, user, commands});
+    dialog.show();
+    QCoreApplication::processEvents();
+    for (int id : {Wide::First, Wide::Second})
+        EXPECT_GE(dialog.Control(id)->width(), dialog.Control(id)->sizeHint().width());
+}
+
 TEST_F(DialogTest, HiddenRowsCloseUp)
 {
     D dialog({nullptr, user, commands}, magnet);

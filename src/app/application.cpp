@@ -14,6 +14,8 @@
 #include "platform/userdir.h"
 #include "utilities/commands.h"
 #include "windows/didlg.h"
+#include "windows/isotable.h"
+#include "windows/mainpanes.h"
 
 #include <QtWidgets>
 #include <fstream>
@@ -81,6 +83,7 @@ void TApp::CreateWindows()
     });
     window->RefreshAll();
     window->UpdateCaption();
+    window->GetPanes().GetChart().setFocus();    // the arrow keys scroll it
     frame->showMaximized();
 }
 

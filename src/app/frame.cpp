@@ -42,6 +42,7 @@ void TFrame::CreateToolBar()
             button->setToolTip(menu->title().remove('&').simplified());
             button->setMenu(menu);
             button->setPopupMode(QToolButton::InstantPopup);
+            button->setFocusPolicy(Qt::NoFocus);    // like the tools without a menu
             bar->addWidget(button);
         } else {
             bar->addAction(commands.Action(tool.id));

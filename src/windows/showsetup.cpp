@@ -3,6 +3,7 @@
 #include "beamline/block_compound.h"
 #include "beamline/block_drift.h"
 #include "platform/options.h"
+#include "ui/glyphbutton.h"
 #include "ui/icons.h"
 #include "ui/markup.h"
 #include "ui/picture.h"
@@ -30,6 +31,7 @@ public:
     void LayOut();
     QSize sizeHint() const override;
     void Paint(QPainter& painter, QRectF area) const override;
+    QWidget* LastButton() const { return fragment; }
 
 private:
     QPushButton* AddButton(const char* letter, int command, const char* hint);
@@ -270,6 +272,7 @@ struct BlockScroll : QScrollArea {
         setWidgetResizable(true);
         setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         setFrameShape(QFrame::NoFrame);
+        setFocusPolicy(Qt::NoFocus);
         viewport()->setPalette(QPalette(QColor(235, 235, 85)));    // its bar looks like all others
     }
     QSize sizeHint() const override { return widget() ? widget()->sizeHint() : QSize(); }
@@ -347,6 +350,11 @@ void TShowSetup::ShowBlocks()
         }
         column->addStretch();
         list->setWidget(others);
+        // The Tab key goes along the line.
+        QWidget* before = head->LastButton();
+        for (TShowBlock* pane : panes)
+            for (QWidget* control : std::initializer_list<QWidget*>{pane->button, pane->cupSwitch})
+                if (control) setTabOrder(std::exchange(before, control), control);
         list->verticalScrollBar()->setValue(position);
     }
     list->updateGeometry();

@@ -114,6 +114,19 @@ TEST_F(SetupPane, AllBehindAFaradayCupIsGreyUntilItIsTakenOut)
     EXPECT_TRUE(pane.FindPane(*second)->button->isEnabled());
 }
 
+TEST_F(SetupPane, TheTabKeyGoesAlongTheLine)
+{
+    TShowSetup pane(host);
+    CreateBlock(BlockKind::Drift, "Q1", FindBlockOfKind(BlockKind::Dipole, 1));
+    pane.ShowSetup();
+    std::vector<std::string> line, stops;
+    for (BLOCK* block = &Blocks().Target(); block; block = block->GetNextEnabled())
+        if (pane.FindPane(*block)) line.push_back(block->GetName());
+    for (QWidget* at = pane.nextInFocusChain(); at != &pane; at = at->nextInFocusChain())
+        if (auto* button = dynamic_cast<TMyGlyphButton*>(at)) stops.push_back(button->text().toStdString());
+    EXPECT_EQ(stops, line);
+}
+
 TEST_F(SetupPane, PaintingOnlyDraws)
 {
     TShowSetup pane(host);

@@ -176,7 +176,9 @@ s_me_table::Cell s_me_table::Evaluate(int A, int Z) const
             error = std::min(error, 1000.0);
         }
     }
-    return {formula - meanShift, error};
+    // Protons alone are not bound.
+    const double lowest = A == Z ? Z * HydrogenMassExcess : -1e50;
+    return {std::max(formula - meanShift, lowest), error};
 }
 
 bool s_me_table::Read(const std::string& path, std::string* problems)

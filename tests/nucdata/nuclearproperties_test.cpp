@@ -100,7 +100,7 @@ TEST(DecayMode, KnownDecays)
         {26, 30, 0, "stable"},           {2, 3, 1, "1n  unbound"},      {8, 18, 2, "2n  unbound"},
         {6, 8, 9, "Decays: Beta-"},      {11, 11, 10, "Decays: Beta+"}, {92, 146, 8, "Decays: Alpha"},
         {85, 126, 810, "Decays: Alpha, Beta+"}, {83, 129, 809, "Decays: Alpha, Beta-"},
-        {71, 80, 5, "1p  unbound"},
+        {71, 80, 5, "1p  unbound"},      {1, 1, 0, "stable"},
     };
     for (const Case& c : cases) {
         const Celement nucleus(c.Z, c.N);

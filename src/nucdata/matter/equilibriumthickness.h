@@ -6,7 +6,8 @@ class Compound;
 // Thickness (mg/cm2) behind which the charge states of an ion no longer depend on its charge before the material. The
 // first element of the material counts. E in MeV/u.
 
-// method 1: own estimate from cross sections; others: GLOBAL, which has no value for Z <= 2 and up to 30 MeV/u.
+// method 1: own estimate from cross sections, without a value for ions much slower than their K electrons; others:
+// GLOBAL, which has none for Z <= 2 and up to 30 MeV/u.
 double GetEquilibriumThickness(int method, const Celement& ion, double E, const Compound& material);
 
 double GlobalEquilibriumThickness(const Celement& ion, double E, int Zt, double Mt);

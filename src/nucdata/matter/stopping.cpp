@@ -19,7 +19,7 @@ const MatterMethodNames EnergyLossMethodNames = {
     {"0 - KOVA", "1 - ATIMA 1.2 (LS-theory)", "2 - NO energy straggling   -  for deubug functions"},
     {"0 - R.Anne et al., Nucl.Instr.Meth. B34 (1988) 295  (default)", "1 - Moliere et al. (ATIMA 1.2)",
      "2 - Particle Data Group", "3 - NO angular straggling   -  for deubug functions"},
-    {"Charge", "GLOBAL"}};
+    {"0 - \"GLOBAL\": NIM B142(1998)441", "1 - \"Charge\": NIM B142(1998)441"}};
 
 // Sum over the elements of the material, weighted by their shares of the mass.
 template <class Part>

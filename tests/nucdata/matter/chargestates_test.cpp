@@ -283,4 +283,5 @@ TEST_F(ChargeStatesTest, EquilibriumThickness)
     EXPECT_EQ(GetEquilibriumThickness(2, xenon, 100, aluminium), GetEquilibriumThickness(0, xenon, 100, aluminium));
     EXPECT_EQ(GetEquilibriumThickness(0, Celement(2, 2), 100, aluminium), NoValue);
     EXPECT_EQ(GetEquilibriumThickness(0, xenon, 30, aluminium), NoValue);
+    EXPECT_EQ(GetEquilibriumThickness(1, xenon, 1, aluminium), NoValue);
 }

@@ -29,10 +29,10 @@ double FissionLogYears(const Celement& nucleus, int model)
     const int parity = nucleus.GetParityClass();
     const double x = Z * Z / A;
     if (model == 5) {
-        // A.V. Karpov, V.I. Zagrebaev et al., Int. J. Mod. Phys. E 21 (2012) 1250013
+        // A.V. Karpov, V.I. Zagrebaev et al., Int. J. Mod. Phys. E 21 (2012) 1250013: in seconds
         const double odd = parity == 0 ? 0 : parity == 3 ? 0.80822 : 1.53897;
         return 1146.44 - 75.3153 * x + 1.63792 * x * x - 0.0119827 * x * x * x +
-               FissionBarrierOf(nucleus) * (7.23613 - 0.09470222 * x) + odd;
+               FissionBarrierOf(nucleus) * (7.23613 - 0.09470222 * x) + odd - std::log10(Year_s);
     }
 
     // Z. Ren, C. Xu, Nucl. Phys. A 759 (2005) 64, equations 3 to 6

@@ -36,6 +36,9 @@ TEST(SpontaneousFission, Formulas)
     EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(100, 157), 3) / 31556926),
                 21.08 - 548.825021 * 8 / 257 - 5.359139 * 64 / 66049.0 - 4.28222 * 8 / 257 * 25, 0.001);
     EXPECT_GE(CalcSpontaneousFissionHalfLife(Celement(130, 150), 2), 1e-20);
+    // 238Cf and 244Fm live 21 and 3.1 ms; the barrier model is good to an order of magnitude there
+    EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(98, 140), 5) / 0.021), 0, 1);
+    EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(100, 144), 5) / 0.0031), 0, 1);
 }
 
 // Radius parameters with which the measured half-lives of cluster emitters are met (Phys. Rev. C 79 (2009) 064616).

@@ -313,7 +313,7 @@ double CalcChargeStateDistribution(const Celement& ion, double E, const Compound
 {
     ChargeFractions& F = ChargeDistribution();
     const int Z = GetCharge(ion);
-    if (Z < 1 || E < AtRest) return AllAtRest(F, Z);
+    if (Z < 1 || !std::isfinite(E) || E < AtRest) return AllAtRest(F, Z);
 
     OptionRecord& options = Options();
     struct Restore {

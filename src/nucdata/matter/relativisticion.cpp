@@ -104,7 +104,7 @@ CloseCollisions GetCloseCollisions(int Z, double lnE)
         ion.known = true;
     }
     const double x = std::max(lnE, 0.) / step;
-    const int i = std::min(int(x), intervals - 1);
+    const int i = int(std::min(intervals - 1., x));
     const CloseCollisions &low = ion.values[i], &up = ion.values[i + 1];
     return {low.stopping + (x - i) * (up.stopping - low.stopping),
             low.straggling + (x - i) * (up.straggling - low.straggling)};

@@ -100,6 +100,7 @@ double GetEnergyStragglingTable(const Celement& ion, double E, const Compound& m
                                         : GetStragglingCoefficient(ion, energy, material, method));
         energy = next;
     }
+    if (!(sum > 0)) return 0;
     // Ions that lost more are slower, and lose more again in what is left of the layer.
     const double growth = GetStoppingPower(ion, material, std::max(energy, 0.001)) / GetStoppingPower(ion, material, E);
     return std::sqrt(sum * growth) / MassInMatter(ion);

@@ -231,6 +231,11 @@ std::string TidyNumberText(std::string text, char fill)
     return text;
 }
 
+std::string NumberText(const char* format, double value)
+{
+    return TidyNumberText(std::abs(value) < 1e12 ? Format(format, value) : Format("%.6g", value));
+}
+
 std::string Trim(std::string_view text)
 {
     while (!text.empty() && IsBlank(text.front())) {

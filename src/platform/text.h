@@ -42,6 +42,8 @@ int AppendFormat(std::string& text, const char* format, ...) __attribute__((form
 // "1.500000" is "1.5", "2.000" is "2", "1.000000e+05" is "1e+5", "12.50%" is "12.5%". With a blank as fill the text
 // keeps its length, for columns.
 std::string TidyNumberText(std::string text, char fill = 0);
+// A value for a cell or a caption, tidied; one of more than twelve digits as a power of ten.
+std::string NumberText(const char* format, double value);
 
 std::string Trim(std::string_view text);             // without blanks, tabs and line ends on both sides
 std::string TrimBlanks(std::string_view text, bool all = false);    // without trailing blanks; all: without any blank,

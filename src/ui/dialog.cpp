@@ -421,7 +421,7 @@ void Dialog::SetNumber(int id, const char* format, double value)
         slider->setValue(qRound(value));
         return;
     }
-    SetText(id, TidyNumberText(Format(format, value)));
+    SetText(id, NumberText(format, value));
 }
 
 void Dialog::Check(int id, bool checked)

@@ -9,7 +9,7 @@
 #include <cmath>
 #include <numbers>
 
-static std::string Tidy(double value, const char* format = "%.2f") { return TidyNumberText(Format(format, value)); }
+static std::string Tidy(double value) { return NumberText("%.2f", value); }
 
 // ---------------------------------------------------------------- one position
 

@@ -50,7 +50,7 @@ static std::string DescribeBeam(const Cproj& beam, int mechanism)
     const bool source = mechanism == Isol, slow = beam.energy_MeVu < 1;
     const double value = source ? beam.GetSourceVoltage() : slow ? 1000 * beam.energy_MeVu : beam.energy_MeVu;
     const char* unit = source ? " KV   " : slow ? " KeV/u   " : " MeV/u   ";
-    return TidyNumberText(Format("%.2f", value)) + unit + beam.GetIntensityText();
+    return NumberText("%.2f", value) + unit + beam.GetIntensityText();
 }
 
 SetupSummary::SetupSummary()
@@ -83,7 +83,7 @@ SetupSummary::SetupSummary()
     const CSfile& list = UserCrossSections();
     if (option.CrossSection_FitFile == 1 && !list.GetFileName().empty() && !list.GetEntries().empty())
         crossSections = ExtractFileName(list.GetFileName(), false);
-    acceptance = TidyNumberText(Format("%.2f", CalcMomentumAcceptance())) + "%";
+    acceptance = NumberText("%.2f", CalcMomentumAcceptance()) + "%";
     if (code >= 0 && code < TransportMechanismCount) mechanism = ReactionMechanismNames[code];
     if (code == Fragmentation && option.crossSectionMethod == 0) mechanism += option.AA_fast ? "-AA fast" : "-AA";
 }

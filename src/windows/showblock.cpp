@@ -16,11 +16,9 @@
 
 // ---------------------------------------------------------------- what it says
 
-static std::string Number(const char* format, double value) { return TidyNumberText(Format(format, value)); }
-
 static BlockSummary::Line Setting(const char* label, const char* format, double value, const char* unit)
 {
-    return {label, Number(format, value), unit};
+    return {label, NumberText(format, value), unit};
 }
 
 using Lines = std::vector<BlockSummary::Line>;
@@ -78,7 +76,7 @@ static Lines DescribeGasFilled(const BLOCK_GFS& separator)
 {
     Lines lines{Setting("Br", "%.4f", separator.GetBrho(), "Tm")};
     if (const Compound* gas = separator.GetGas())
-        lines.push_back({gas->GetTitle(0), Number("%.1f", separator.GetPressure()), "Torr"});
+        lines.push_back({gas->GetTitle(0), NumberText("%.1f", separator.GetPressure()), "Torr"});
     else lines.push_back({"no gas"});
     lines.push_back(separator.tuneOnMeanCharge ? Setting("<Q>", "%.1f", separator.GetMeanCharge(), "")
                                                : Setting("Z-Q", "%.1f", separator.GetZmQ(), ""));
@@ -138,7 +136,7 @@ BlockSummary::BlockSummary(const BLOCK& block) : lines(DescribeSettings(block))
     for (int i : {0, 1}) {
         const SlitLimits& limits = block.planes[i].slits;
         if (limits.IsShown())
-            slits.push_back({"HV"[i], Number("%+.1f", limits.GetLeft()), Number("%+.1f", limits.GetRight())});
+            slits.push_back({"HV"[i], NumberText("%+.1f", limits.GetLeft()), NumberText("%+.1f", limits.GetRight())});
     }
 }
 
@@ -272,6 +270,8 @@ void TShowBlock::PaintSettings(QPainter& painter, QRectF place) const
     };
     const QColor valueColour(50, 50, 255), unitColour(0, 100, 215);
     double y = place.top();
+    painter.save();
+    painter.setClipRect(place);
     switch (summary.form) {
         case BlockSummary::Table:
             for (const auto& [label, value, unit] : summary.lines) {
@@ -287,13 +287,18 @@ void TShowBlock::PaintSettings(QPainter& painter, QRectF place) const
             break;
         case BlockSummary::Heading: {
             if (summary.lines.empty()) break;
-            text(middle, y, summary.lines[0].label, headingFont, headingColour, Qt::AlignHCenter);
+            // The formula of an alloy may be long: its beginning is shown, as small as need be.
+            const std::string& heading = summary.lines[0].label;
+            const auto width = [&](int font) { return MarkupWidth(QString::fromStdString(heading), SharedFont(font)); };
+            const int font = width(headingFont) > place.width() ? 4 : headingFont;
+            text(std::max(middle - width(font) / 2, place.left() + 2), y, heading, font, headingColour);
             if (summary.lines.size() < 2) break;
             y += HeightOf(headingFont) - 1;
             text(middle + 3, y, summary.lines[1].value, 4, valueColour, Qt::AlignRight);
             text(middle + 7, y, summary.lines[1].unit, 4, unitColour);
         }
     }
+    painter.restore();
 }
 
 // A gap between two jaws with their positions, for each plane.

@@ -42,11 +42,15 @@ private:
     double NameColumn() const { return TextColumn() + std::max(WidthOf(3, "rojectile"), WidthOf(3, "ompound")) + 8; }
 
     void changeEvent(QEvent* event) override { if (event->type() == QEvent::FontChange) LayOut(); }
-    void mouseMoveEvent(QMouseEvent* event) override { Hover(regionBox.contains(event->position())); }
+    void mouseMoveEvent(QMouseEvent* event) override { Hover(IsOnRegions(event)); }
     void leaveEvent(QEvent*) override { Hover(false); }
     void mousePressEvent(QMouseEvent* event) override
     {
-        if (regionBox.contains(event->position())) host.commands.Post(TShowSetup::AbrasionFissionDialog);
+        if (IsOnRegions(event)) host.commands.Post(TShowSetup::AbrasionFissionDialog);
+    }
+    bool IsOnRegions(QMouseEvent* event) const
+    {
+        return regionBox.contains(event->position()) && host.commands.IsAllowed(TShowSetup::AbrasionFissionDialog);
     }
     void Hover(bool on)
     {

@@ -121,7 +121,7 @@ struct SolenoidMatrix : Dialog {
         for (int i = 0; i < 6; ++i) {
             rows << Row{names[i]};
             for (int j = 0; j < 6; ++j)
-                rows.last() << Label(6 * i + j + 100, TidyNumberText(Format("%.5f", matrix(i, j))).c_str());
+                rows.last() << Label(6 * i + j + 100, NumberText("%.5f", matrix(i, j)).c_str());
             rows.last() << QString("[%1]").arg(units[i]);
         }
         Arrange(rows, QDialogButtonBox::Close);

@@ -55,6 +55,12 @@ TEST(Text, Words)
     EXPECT_EQ(ScanQuoted(word, "5\" pipe"), nullptr);
 }
 
+TEST(Text, LargeNumbersHaveFewDigits)
+{
+    EXPECT_EQ(NumberText("%.3f", 1234567.5), "1234567.5");
+    EXPECT_EQ(NumberText("%.3f", -3e99), "-3e+99");
+}
+
 TEST(Text, TidyNumbers)
 {
     const char* const cases[][3] = {

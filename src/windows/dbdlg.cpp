@@ -155,7 +155,7 @@ void TDBDlg::ShowDatabaseRecord()
     Enable(Save, present);
     Enable(AddRecord, !present && IsWritable());    // one record for each nucleus
     Enable(DeleteRecord, present && IsWritable());
-    SetText(Hint, "Put  \" * \"  into a cell\nif  value is unknown");
+    SetText(Hint, "Put  \" * \"  into a cell\nIf  value is unknown");
     ShowUnitLabels();
 }
 
@@ -348,6 +348,7 @@ void TDBDlg::CmAddRecord()
 
 void TDBDlg::CmDeleteRecord()
 {
+    if (!MayDelete()) return;
     const auto patience = user.Watch("Be patient, please...  I'm working");
     if (FromUserFile()) {
         StoreUserValue(NoValue, NoValue);

@@ -162,9 +162,7 @@ void TDIDlg::CmAddRecord()
 
 void TDIDlg::CmDeleteRecord()
 {
-    if (user.Show(Box::YesNoCancel, "Do you want to delete this database record ???", "\"Delete a record\" command") !=
-        Answer::Yes)
-        return;
+    if (!MayDelete()) return;
     const auto patience = user.Watch("Be patient, please...  I'm working");
     d_getrec(database, record);
     if (const int code = d_delrec(database)) {

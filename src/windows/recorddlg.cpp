@@ -112,6 +112,12 @@ void TRecordDlg::FindNucleus()
 
 bool TRecordDlg::IsWritable() const { return database.isOpen && database.mode == 2; }
 
+bool TRecordDlg::MayDelete()
+{
+    return user.Show(Box::YesNoCancel, "Do you want to delete this database record ???", "\"Delete a record\" command")
+        == Answer::Yes;
+}
+
 bool TRecordDlg::WriteRecord()
 {
     const bool written = d_putrec(database, record) == 0;

@@ -29,6 +29,7 @@ protected:
     void GoToRecord(int wanted);
     void Step(int direction);                        // to the next record of the file or the one before
     bool IsWritable() const;
+    bool MayDelete();                                // asks first
     bool WriteRecord();                              // tells when that fails
     void WriteStructure(const char* listing);        // into a file of the program, and shows it
 

@@ -160,6 +160,9 @@ TEST_F(Nuclides, RecordsComeAndGo)
     EXPECT_EQ(dialog.Text(D::FirstValue), "*");
     EXPECT_EQ(dialog.Text(D::Record), std::to_string(d_find(NuclideDatabase(), 20060)));
     const int count = NuclideDatabase().count;
+    Press(dialog, D::DeleteRecord);    // cancelled
+    EXPECT_EQ(NuclideDatabase().count, count);
+    user.answers = {Answer::Yes};
     Press(dialog, D::DeleteRecord);
     EXPECT_EQ(dialog.Text(D::FirstValue), "Absent!");
     EXPECT_EQ(NuclideDatabase().count, count - 1);

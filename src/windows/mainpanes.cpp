@@ -77,7 +77,7 @@ void BindWindowCommands(Host host, MainPanes& panes)
     commands.On(PickOnChart, [&] { AnswerPickOnChart(chart); });
     commands.On(221, 229, [&](int id) { chart.CmScroll(id - 10); });    // clicks in the overview map
     commands.On(RedrawViews, [&] { panes.ShowSetup(); });
-    commands.On(RedrawScheme, [&] { if (panes.GetScheme()) panes.GetScheme()->Fit(); });
+    for (int id : {int(RedrawScheme), 26211}) commands.On(id, [&] { if (panes.GetScheme()) panes.GetScheme()->Fit(); });
     for (int id : {ToggleAnimation, ToggleOverviewMap, ToggleScheme, PlaceWindows})
         commands.On(id, [&] { panes.PlaceWindows(); });
     BindPictureCommands(host);

@@ -1,5 +1,6 @@
 // The shell as a physicist meets it: through the menu, with a scripted person who answers.
 
+#include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
 #include "app/recentfiles.h"
@@ -117,6 +118,18 @@ TEST_F(Shell, CalculateStopSaveAndReopen)
 
     Choose(MakeResults);
     EXPECT_NE(Text(home + "files/run.res").find("KOVA++ calculations"), std::string::npos);
+}
+
+TEST_F(Shell, DebugInformationIsATable)
+{
+    Choose(Tune);
+    TypeNuclei({{"42", "S"}});
+    Choose(OneNucleus);
+    std::vector<std::string> rows = MakeDebugInformation();
+    rows.erase(rows.begin(), rows.begin() + 3);    // title
+    for (const std::string& row : rows) EXPECT_EQ(row.size(), rows[0].size()) << row;
+    const auto isOfSlits = [](const std::string& row) { return row.find("FP_slits") != row.npos; };
+    EXPECT_EQ(std::count_if(rows.begin(), rows.end(), isOfSlits), 1);
 }
 
 // Esc in the middle of the charge states of a nucleus: its half sum must not pass for a rate.

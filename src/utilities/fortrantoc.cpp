@@ -601,7 +601,8 @@ void Routine::Translate(const Statement& statement)
 
     bool done = false;
     try {
-        done = Specify(text) || Act(text);
+        constexpr size_t longest = 2000;    // the language has 20 lines for a statement
+        done = text.size() <= longest && (Specify(text) || Act(text));
     } catch (const std::exception&) {  // not understood
     }
     if (!done) {

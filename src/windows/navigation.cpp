@@ -11,6 +11,7 @@
 
 constexpr int MapN = 180, MapZ = 112;    // what the map shows
 constexpr int LabelSize = 11;            // of the font
+constexpr double ArrowSize = 4.5;
 
 TNavigation::Places::Places(QSize area)
 {
@@ -32,6 +33,14 @@ TNavigation::Places::Places(QSize area)
     arrows[7] = corners(1, H - y, 1 + x, H);
     arrows[8] = corners(W - x, 0, W, y);
     arrows[0] = corners(W - x, H - y, W, H);    // command 229
+    constexpr int edge = 8;
+    pictures[2] = {edge, middleY};
+    pictures[3] = {W - edge, middleY};
+    pictures[4] = {middleX, edge};
+    pictures[5] = {middleX, H - edge};
+    pictures[7] = {edge, H - edge};
+    pictures[8] = {W - edge, edge};
+    pictures[0] = {W - edge, H - edge};
     const int labelWidth = std::max(W * 71 / 232, 8 * LabelSize), labelHeight = LabelSize + 2;
     projectile = {8, 5, labelWidth, labelHeight};
     fragment = {8, 5 + labelHeight + 2, labelWidth, labelHeight};
@@ -116,14 +125,8 @@ void TNavigation::paintEvent(QPaintEvent*)
 
     painter.setPen(Qt::NoPen);
     painter.setBrush(colours.color(QPalette::Highlight));
-    const double W = width() / unit, H = height() / unit, size = 4.5, edge = 8;
-    DrawArrow(painter, {edge, H / 2}, size, 180);
-    DrawArrow(painter, {W - edge, H / 2}, size, 0);
-    DrawArrow(painter, {W / 2, edge}, size, -90);
-    DrawArrow(painter, {W / 2, H - edge}, size, 90);
-    DrawArrow(painter, {edge, H - edge}, size, 135);
-    DrawArrow(painter, {W - edge, edge}, size, -45);
-    DrawArrow(painter, {W - edge, H - edge}, size, 45);
+    constexpr struct { int arrow, angle_deg; } directions[] = {{2, 180}, {3, 0}, {4, -90}, {5, 90}, {7, 135}, {8, -45}, {0, 45}};
+    for (auto [arrow, angle_deg] : directions) DrawArrow(painter, places.pictures[arrow], ArrowSize, angle_deg);
 
     painter.setPen(colours.color(QPalette::WindowText));
     QFont font = SharedFont(7);
@@ -144,10 +147,15 @@ void TNavigation::paintEvent(QPaintEvent*)
 int TNavigation::CommandAt(QPoint place) const
 {
     if (places.projectile.contains(place) || places.fragment.contains(place)) return RecentreChart;
+    constexpr int arrows[] = {2, 3, 4, 5, 7, 8, 0};
+    const auto commandOf = [](int arrow) { return arrow ? 220 + arrow : 229; };
+    // The map reaches the arrows above and below it, where it has no nuclei.
+    for (int i : arrows)
+        if ((place - places.pictures[i]).manhattanLength() <= 2 * ArrowSize) return commandOf(i);
     if (places.map.contains(place)) return 221;
-    for (int i = 2; i <= 8; ++i)
-        if (places.arrows[i].contains(place)) return 220 + i;
-    return places.arrows[0].contains(place) ? 229 : 0;
+    for (int i : arrows)
+        if (places.arrows[i].contains(place)) return commandOf(i);
+    return 0;
 }
 
 void TNavigation::mousePressEvent(QMouseEvent* event)

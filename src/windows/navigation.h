@@ -22,7 +22,8 @@ public:
         explicit Places(QSize area);
         double scaleN = 2, scaleZ = 2;    // units per nucleon: 2, 1, 0.5, ...
         QRect map;
-        QRect arrows[9];                  // 2 to 8 used, as commands 222 to 229 have them
+        QRect arrows[9];                  // 2 to 8 used and 0 for the last, as commands 222 to 229 have them
+        QPoint pictures[9];               // middles of the arrows as drawn
         QRect projectile, fragment;
         QPoint PlaceOf(const Celement& nucleus) const;
         Celement NucleusAt(QPoint place) const;

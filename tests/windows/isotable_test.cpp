@@ -139,6 +139,8 @@ TEST_F(Cells, AClickInTheOverviewMap)
     EXPECT_NEAR(CurrentNucleus().GetN(), 126, 1);
     click({5, 64});
     EXPECT_EQ(command, 222) << "the arrow at the left edge";
+    click(places.pictures[4]);
+    EXPECT_EQ(command, 224) << "the arrow above, which the map touches";
     click(places.fragment.center());
     EXPECT_EQ(command, RecentreChart);
     EXPECT_TRUE(CurrentNucleus().IsSame(SettingFragment()));

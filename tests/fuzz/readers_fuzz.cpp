@@ -45,17 +45,19 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             ReadOptionsFile(path);
         }
     }
-    // What was read is written; that must read back without a complaint about a value, and be written the same.
-    const auto write = [] {
+    // What was read is written; that must read back without a complaint about a value. From then on every save is the
+    // same: the first one rounds to the digits of the file.
+    const auto saveAndLoad = [&] {
         const std::string whole = MakeDocumentText(FilePart::Document);
-        return whole.substr(whole.find("\r\n["));    // without the date
+        const std::string written = whole.substr(whole.find("\r\n["));    // without the date
+        user.heard.clear();
+        if (ReadDocumentFile(user, {"", {10, 0, 6}, written}, FilePart::Document) < 0) std::abort();
+        for (const char* fault : {" is not a number", " is less than ", " is more than "}) {
+            if (!user.heard.empty() && user.heard[0].find(fault) != std::string::npos) std::abort();
+        }
+        return written;
     };
-    const std::string written = write();
-    user.heard.clear();
-    if (ReadDocumentFile(user, {"", {10, 0, 6}, written}, FilePart::Document) < 0) std::abort();
-    for (const char* fault : {" is not a number", " is less than ", " is more than "}) {
-        if (!user.heard.empty() && user.heard[0].find(fault) != std::string::npos) std::abort();
-    }
-    if (write() != written) std::abort();
+    saveAndLoad();
+    if (saveAndLoad() != saveAndLoad()) std::abort();
     return 0;
 }

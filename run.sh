@@ -10,17 +10,19 @@ build kova
 
 if [ -z "${DISPLAY-}${WAYLAND_DISPLAY-}${QT_QPA_PLATFORM-}" ]; then
     # A screen of its own that can be looked at from this machine only, with a password made for this run.
-    need tigervnc-standalone-server tigervnc-tools
-    screen=$(mktemp -d)
-    trap 'kill "$server" 2>/dev/null || true; rm -rf "$screen"' EXIT
+    need tigervnc-standalone-server tigervnc-tools openbox
+    screen=$(mktemp -d) servers=()
+    trap 'kill "${servers[@]}" 2>/dev/null || true; rm -rf "$screen"' EXIT
     password=$(head -c 100 /dev/urandom | base64 -w0 | tr -dc 'a-km-z2-9' | head -c 8)
     vncpasswd -f <<<"$password" >"$screen/password"
     mkfifo "$screen/number"
     Xtigervnc -displayfd 9 -localhost -PasswordFile "$screen/password" -geometry 1600x1000 -desktop KOVA++ \
         9>"$screen/number" 2>"$screen/log" &
-    server=$!
+    servers+=($!)
     read -r number <"$screen/number" || { cat "$screen/log" >&2; exit 1; }
     export DISPLAY=:$number
+    openbox >>"$screen/log" 2>&1 &    # frames with buttons, to move and close windows
+    servers+=($!)
     say "There is no display here, so KOVA++ runs on a virtual one. Look at it with a VNC viewer on this machine:"
     say "    vncviewer localhost:$number        (port $((5900 + number)), password $password)"
     say "From elsewhere, first: ssh -L $((5900 + number)):localhost:$((5900 + number)) $(hostname)"

@@ -118,6 +118,11 @@ TEST_F(Shell, CalculateStopSaveAndReopen)
 
     Choose(MakeResults);
     EXPECT_NE(Text(home + "files/run.res").find("KOVA++ calculations"), std::string::npos);
+
+    std::filesystem::remove(home + "files/run.res");
+    std::filesystem::create_directory(home + "files/run.res");    // nothing can be written there
+    Choose(MakeResults);
+    EXPECT_EQ(user.heard.back(), "Can't open transmission result file! | " + home + "files/run.res");
 }
 
 TEST_F(Shell, DebugInformationIsATable)

@@ -93,6 +93,17 @@ double Walk::CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, doub
     return width > std::abs(byMomentum) ? std::sqrt(width * width - byMomentum * byMomentum) : 0;
 }
 
+// The opening of slits for a beam. What opens far beyond it would only make the edges coarse. Returns its width.
+static double FillOpening(distribution& gate, const SlitLimits& slits, const distribution& beam)
+{
+    const double margin = (beam.GetHighEdge() - beam.GetLowEdge()) / 4;
+    const double left = std::max(std::min(slits.GetLeft(), slits.GetRight()), beam.GetLowEdge() - margin);
+    const double right = std::min(std::max(slits.GetLeft(), slits.GetRight()), beam.GetHighEdge() + margin);
+    const double width = std::max(right - left, 1e-6);
+    gate.FillRectangle(width, (left + right) / 2, Options().CutEdgeEffect != 0);
+    return width;
+}
+
 // Returns the transmission of the block.
 double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
 {
@@ -227,15 +238,11 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         if (!slits)
             here.positionOut = here.positionIn;
         else {
-            const double width = here.slits.GetWidth();
-            gate.FillRectangle(width, here.slits.GetCenter(), o.CutEdgeEffect != 0);
-            dump(gate, "gate", " ");
             const double fraction = here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight());
             here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
-            if (!(fraction > 0)) {
-                here.spaceFactor = 0;
-                return 0;
-            }
+            if (!(fraction > 0)) return 0;
+            const double width = FillOpening(gate, here.slits, here.positionIn);
+            dump(gate, "gate", " ");
             cutObject = gate;
             cutObject.RestrictRange(std::max(gate.GetLowEdge(), here.positionIn.GetLowEdge()),
                                     std::min(gate.GetHighEdge(), here.positionIn.GetHighEdge()));
@@ -270,8 +277,9 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
             dump(sum, "gate_conv", "P");
             dump(byMomentum, "input", "P");
             double low, high;
-            FlattenTopAroundMax(sum, width, low, high);
-            dump(sum, "gate_conv_rect", "P");
+            distribution& flat = scratch.Copy(sum);
+            FlattenTopAroundMax(flat, width, low, high);
+            dump(flat, "gate_conv_rect", "P");
             if (byMomentum.GetLowEdge() < low || byMomentum.GetHighEdge() > high) {
                 CutSetByGate(sum, position);
                 slitCut = true;
@@ -313,8 +321,9 @@ bool Walk::CutWithGate(int count, double width, distribution* components[], cons
     passes.Normalize();
     dump(passes, "CUT gate_convI");
     double low, high;
-    FlattenTopAroundMax(passes, width, low, high);
-    dump(passes, "CUT gate_conv_rect");
+    distribution& flat = scratch.Copy(passes);
+    FlattenTopAroundMax(flat, width, low, high);
+    dump(flat, "CUT gate_conv_rect");
     if (source.GetLowEdge() >= low && source.GetHighEdge() <= high) return false;
 
     passes.RestrictRange(std::max(passes.GetLowEdge(), source.GetLowEdge()),
@@ -380,24 +389,25 @@ void Walk::IntensityAgainst(int component, distribution& out)
     // Each interval of momenta fills its own interval of the quantity evenly.
     const double step = out.GetBinWidth(), start = out.GetXmin();
     double* const values = out.GetValues();
+    const int last = out.GetLastIndex();    // a second target has fewer points
     for (int i = 0; i < n; ++i) {
         const double ions = (intensity.GetValueAt(i) + intensity.GetValueAt(i + 1)) *
                             std::abs(intensity.GetXAt(i + 1) - intensity.GetXAt(i));
         if (!(ions > 0)) continue;
         double a = (quantity.GetValueAt(i) - start) / step + 0.5, b = (quantity.GetValueAt(i + 1) - start) / step + 0.5;
         if (a > b) std::swap(a, b);
-        a = std::clamp(a, 0.5, n + 0.5);    // the outer points stand for half a bin
-        b = std::clamp(b, 0.5, n + 0.5);
+        a = std::clamp(a, 0.5, last + 0.5);    // the outer points stand for half a bin
+        b = std::clamp(b, 0.5, last + 0.5);
         if (b - a < 1e-9) {
             values[static_cast<int>(a)] += ions;
             continue;
         }
         const double density = ions / (b - a);
-        for (int j = static_cast<int>(a); j <= n && j < b; ++j)
+        for (int j = static_cast<int>(a); j <= last && j < b; ++j)
             values[j] += density * (std::min(b, j + 1.0) - std::max(a, static_cast<double>(j)));
     }
     values[0] *= 2;
-    values[n] *= 2;
+    values[last] *= 2;
     out.ResetStatistics();
     out.NormalizeToMax();
 }

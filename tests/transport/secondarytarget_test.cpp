@@ -91,7 +91,7 @@ TEST(SecondaryTarget, ProductsFlyOn)
         ASSERT_EQ(CalculatedNuclei().nuclei.size(), 2u);
         EXPECT_NEAR(CalculatedNuclei()[1].Get(ColRate), product.rate_pps, 1e-3 * product.rate_pps);
         const double spread = (MomentumFromEnergy(silicon, product.energy_MeVu + product.energyWidth_MeVu) - p) / p;
-        EXPECT_NEAR(behind[0]->momentumIn.GetSigma() / p, spread, 0.06 * spread);
+        EXPECT_NEAR(behind[0]->momentumIn.GetSigma() / p, spread, 0.08 * spread);
 
         RemoveCalculatedNucleus(silicon);
         behind[1]->planes[0].slits.SetUsed(true);

@@ -72,7 +72,7 @@ TEST(Transmission, PartsOfASlitAddUp)
     const Case cases[] = {{"42S", 16, 26, 450, 0.015},
                           {"42S without the degrader", 16, 26, 0, 0.002},
                           {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
-                          {"one in 400 of it", 17, 27, 450, 0.35}};
+                          {"one in 400 of it", 17, 27, 450, 0.2}};
     for (const Case& c : cases)
         for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
             SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));
@@ -93,6 +93,30 @@ TEST(Transmission, PartsOfASlitAddUp)
             EXPECT_GT(open, 0.001);
             EXPECT_NEAR(parts, open, c.tolerance * open);
         }
+}
+
+// Two slits in a row select momenta by 30 and by 60 mm per percent. What passes both is a piece of the spectrum behind
+// the target, even where the edge of the first one lies inside the second.
+TEST(Transmission, SecondSlitSeesTheCutOfTheFirst)
+{
+    struct Case { double left, right; };
+    for (const Case& c : {Case{-2000, -2}, {3, 2000}, {-2, 3}, {-2000, 2000}, {-8, -4}}) {
+        SCOPED_TRACE("first slit from " + std::to_string(c.left) + " mm");
+        Ca48Line line(0);
+        line.SetSlit(*line.dipoles[1], 20);
+        line.dipoles[3]->planes[0].slits.SetUsed(false);
+        SlitLimits& first = line.dipoles[0]->planes[0].slits;
+        first.SetSymmetricBounds(2000);
+        first.SetSlits(c.left, c.right, false);
+        first.SetUsed(true);
+        const Ccalc record = line.Transmit(16, 26);
+
+        const double p = MomentumFromBrho(line.dipoles[0]->GetBrho(), 16);
+        const double low = std::max(c.left / 30, -20.0 / 60), high = std::min(c.right / 30, 20.0 / 60);    // percent
+        const double expected = Blocks().Target().momentumOut.IntegralFraction(p * (1 + 0.01 * low), p * (1 + 0.01 * high));
+        EXPECT_NEAR(record.Get(ColTotalTransmission) / record.GetOfBlock(Blocks().Target(), BlockColTransmission), expected,
+                    0.02 * expected + 0.001);
+    }
 }
 
 TEST(Transmission, FactorsMakeTheTotal)

@@ -98,7 +98,7 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
         Assign(*single);
         width = xmax - xmin;
     } else if (kept > 1) {
-        Scratch<6 * 1040> scratch(GridConvolution::MemorySize(n));
+        StackArray<6 * 1040> scratch(GridConvolution::MemorySize(n));
         double* const memory = scratch.Get();
         const double lo = -width / 2, gridStep = width / n;
         const auto centred = [&](distribution& d) {

@@ -10,16 +10,16 @@
 
 // Memory for one calculation: on the stack for the usual numbers of points, else on the heap.
 template <int Usual>
-class Scratch {
+class StackArray {
 public:
-    explicit Scratch(int count) : data(usual)
+    explicit StackArray(int count) : data(usual)
     {
         if (count > Usual) {
             more = std::make_unique<double[]>(count);
             data = more.get();
         }
     }
-    Scratch(const Scratch&) = delete;
+    StackArray(const StackArray&) = delete;
     double* Get() { return data; }
 
 private:
@@ -28,7 +28,7 @@ private:
     double* data;
 };
 
-using PointScratch = Scratch<1040>;
+using PointScratch = StackArray<1040>;
 
 // The points of a sampled function on an even grid, wherever they are kept, and the value between them.
 struct Samples {

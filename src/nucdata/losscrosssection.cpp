@@ -13,7 +13,9 @@ double TotalReactionCrossSection(int zp, int ap, int zt, double at, double energ
     if (ap < 1 || at < 1 || energy <= 0) return 0;
     const double ap13 = std::cbrt(ap), at13 = std::cbrt(at);
     const double transparency = energy < 200 ? 1.94087 * std::exp(-std::exp(-0.04798 * (energy - 31.41065))) : 1.94087;
-    const double neutronSkin = 5. * zp * (at - 2 * zt) / (ap * at);
+    // The skin was fitted to heavy ions. Nucleons and targets lighter than 4He have none: with it a nucleus would hardly
+    // ever react with hydrogen.
+    const double neutronSkin = ap > 1 && at > 3.5 ? 5. * zp * (at - 2 * zt) / (ap * at) : 0;
     const double radius = 1.1 * (ap13 + at13 + 1.9 * ap13 * at13 / (ap13 + at13) - transparency + neutronSkin);
     const double barrier = 1.438 * zp * zt / (1.36 * (ap13 + at13) + 0.5);
     const double eCm = energy * ap * at / (ap + at);

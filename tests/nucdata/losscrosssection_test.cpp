@@ -14,6 +14,18 @@ TEST(LossCrossSection, CarbonOnCarbon)
     EXPECT_EQ(TotalReactionCrossSection(18, 40, 82, 208, 1), 0) << "below the Coulomb barrier";
 }
 
+// Protons of 220 to 570 MeV: Renberg et al., Nucl. Phys. A183 (1972) 81. Nuclei on hydrogen are the same collision.
+TEST(LossCrossSection, ProtonsAndHydrogen)
+{
+    struct Case { int z, a; double measured_mb; };
+    for (const Case& c : {Case{4, 9, 205}, Case{6, 12, 225}, Case{29, 63, 760}, Case{82, 208, 1700}}) {
+        const double value = TotalReactionCrossSection(1, 1, c.z, c.a, 500);
+        EXPECT_NEAR(value / c.measured_mb, 1, 0.25) << "Z " << c.z;
+        EXPECT_NEAR(TotalReactionCrossSection(c.z, c.a, 1, 1, 500), value, 1e-9) << "Z " << c.z;
+        EXPECT_NEAR(FusionCrossSectionOnMaterial(Celement(c.z, c.a - c.z), Compound(1, 100, 3), 500), value, 1e-9) << c.z;
+    }
+}
+
 TEST(LossCrossSection, InMatter)
 {
     const Compound beryllium(4, 100, 3);

@@ -78,13 +78,13 @@ bool GetResidue(const Celement& projectile, const Celement& target, const Celeme
 double ByMethod(const Celement& projectile, const Celement& fragment, double energy, int method)
 {
     const int ap = projectile.GetA();
-    const bool mirrored = Options().symmetryHalfBeam && 2 * fragment.GetA() < ap;
-    const double af = mirrored ? ap - fragment.GetA() : fragment.GetA();
+    const Celement heavy = Options().symmetryHalfBeam ? GetHeavyPartner(projectile, fragment) : fragment;
+    const double af = heavy.GetA();
     switch (method) {
     case BorrelVelocity: return Borrel(ap, af, energy);
     case RamiVelocity:
-        if (Options().Prefragment_Rami && !mirrored) {
-            const double mass = PrefragmentExcitationDistributions(VelocityGeometry(), fragment).finalMass;
+        if (Options().Prefragment_Rami) {
+            const double mass = PrefragmentExcitationDistributions(VelocityGeometry(), heavy).finalMass;
             return Rami(std::clamp(mass, af, std::max<double>(ap, af)), energy);
         }
         return Rami(af, energy);

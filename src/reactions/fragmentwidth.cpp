@@ -44,6 +44,8 @@ double RemovedMassExcess(int z, int n)
 double FriedmanWidthOf(const Celement& fragment)
 {
     const int ap = Projectile().GetA(), zp = Projectile().GetZ();
+    // As in the other models at least one nucleon counts as removed.
+    if (fragment.GetA() >= ap && ap - 1 > zp) return FriedmanWidthOf(Celement(zp, ap - 1 - zp));
     double mass = fragment.GetA(), charge = fragment.GetZ();
     if (Options().Prefragment_Fri) {
         const double found = PrefragmentExcitationDistributions(VelocityGeometry(), fragment).finalMass;
@@ -81,12 +83,8 @@ ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, in
     const int mode = std::clamp(options.convolutionMode, 0, 2);
     if (symmetry < 0) symmetry = options.symmetryHalfBeam;
 
-    // A light fragment takes the friction of the heavy one that it could have been.
-    Celement heavy = fragment;
-    if (symmetry && 2 * af < ap) {
-        const int z = std::clamp(Projectile().GetZ() - fragment.GetZ(), 1, ap - af);
-        heavy = Celement(z, ap - af - z);
-    }
+    // Friction takes as much of the velocity as from the heavy partner.
+    const Celement heavy = symmetry ? GetHeavyPartner(Projectile(), fragment) : fragment;
     const double es = GetSeparationEnergy(heavy).Get(mode), mass = heavy.GetA();
     if (separation) *separation = es;
 
@@ -95,7 +93,7 @@ ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, in
     const double gamma = GammaFromEnergy(energy);
     const double start = std::max(energy - options.ShiftConv[mode] * es / mass, 1e-5);
     return {MomentumFromEnergyMass(fragment.GetNuclearMass(), start), std::max(gamma * width * StatisticalFactor(ap, af), 1e-3),
-            std::max(gamma * options.CoefConv[mode] * std::sqrt(mass * es), 1e-3)};
+            std::max(gamma * options.CoefConv[mode] * std::sqrt(mass * es) * af / mass, 1e-3)};
 }
 
 }    // namespace
@@ -116,6 +114,14 @@ SeparationEnergy GetSeparationEnergy(const Celement& fragment)
     const int z = projectile.GetZ() - fragment.GetZ(), n = projectile.GetN() - fragment.GetN();
     if (HasValue(before) && HasValue(after)) energy.qValue_MeV = std::max(after + RemovedMassExcess(z, n) - before, 0.);
     return energy;
+}
+
+Celement GetHeavyPartner(const Celement& projectile, const Celement& fragment)
+{
+    const int rest = projectile.GetA() - fragment.GetA();
+    if (rest <= fragment.GetA()) return fragment;
+    const int z = std::clamp(projectile.GetZ() - fragment.GetZ(), 1, rest);
+    return Celement(z, rest - z);
 }
 
 double FriedmanMomentumWidth(double mass, double charge, int ap, int zp, double separation, bool coulomb)

@@ -46,6 +46,10 @@ struct SeparationEnergy {
 };
 SeparationEnergy GetSeparationEnergy(const Celement& fragment);
 
+// Symmetry around half the projectile mass: a lighter fragment moves like the heavy rest of the projectile. A heavier one is
+// returned as it is.
+Celement GetHeavyPartner(const Celement& projectile, const Celement& fragment);
+
 // Convolution model: a Gaussian from the abraded nucleons folded with a tail to low momenta from friction.
 struct ConvolutionResult {
     double peakRatio = 1, meanRatio = 1;    // velocity over that of the beam

@@ -61,6 +61,19 @@ TEST_F(Fragment, ConvolutionDistributionMatchesItsResult)
     EXPECT_GT(result.leftWidth, result.rightWidth) << "friction makes a tail to low momenta";
 }
 
+// Seen from the beam, light fragments of 48Ca are as fast as the heavy ones of the same distance from half its mass.
+TEST_F(Fragment, SymmetricVelocities)
+{
+    SetBeam(48, 20, 140);
+    const Cproj& beam = Projectile();
+    for (const int method : {BorrelVelocity, RamiVelocity, ConvolutionVelocity, MorrisseyVelocity})
+        for (const Celement& light : {Celement(2, 2), Celement(5, 7), Celement(9, 13)}) {
+            const Celement heavy(20 - light.GetZ(), 28 - light.GetN());
+            EXPECT_NEAR(FragmentVelocityRatio(beam, light, 140, method, false, target),
+                        FragmentVelocityRatio(beam, heavy, 140, method, false, target), 1e-3) << method << " " << light.GetName();
+        }
+}
+
 TEST_F(Fragment, VelocityLimits)
 {
     SetBeam(48, 20, 140);

@@ -82,11 +82,13 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
     if (which == Sections::Changed && !changed.Any()) return "";
 
     for (const OptionSection& section : OptionsFileSections()) {
-        if (which == Sections::Changed && !changed.Test(section.changeBit)) continue;
-        if (SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
-        for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
-        // Their dialogs edit this width together with the values of other sections.
-        if (section.changeBit == 7) file.Set("Convolution", "SigmaConvol", Format("%.7g", stored.options.SigmaConvol));
+        const bool isWritten = which == Sections::All || changed.Test(section.changeBit);
+        if (isWritten && SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
+        for (const OptionKey& key : section.keys) {
+            // This width is edited together with those of [Momentum].
+            const bool isWidth = changed.Test(7) && SameText(key.key, "SigmaConvol");
+            if (isWritten || isWidth) file.Set(section.name, key.key, key.Print(stored));
+        }
     }
     if (!file.Save(path)) return TellWriteFailure(path);
     changed = {};

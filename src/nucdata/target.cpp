@@ -78,6 +78,7 @@ void Ctarget::UpdateDefect()
     }
     if (!(percent >= 0 && percent <= 100)) percent = 1;
     for (int i = 0; i < 8; ++i) defect[i] = std::abs(percent * thickness[i] * 0.01);
+    if (thickness[0] == 0) return;    // what was asked for waits until the layer gets a thickness
     defect_um = defect[0];
     defect_percent = percent;
 }

@@ -101,12 +101,15 @@ TEST_F(OptionsFile, OnlyChangedSectionsAreWritten)
     WriteWholeFile(path, "[Momentum]\nSigma0=95\nmine=1\n[Scheme]\nWidth=9\n");
     Experiment().optionsName = "my.kopt";
     Options().Sigma0 = 80;
+    Options().SigmaConvol = 85;    // edited together with it, but of another section
     Settings().scheme.width = 4;
     EXPECT_EQ(WriteOptionsFile(), "");
     EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, path), 95);
     MarkChanged(7);
     EXPECT_EQ(WriteOptionsFile(), "");
     EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, path), 80);
+    EXPECT_EQ(ReadProfileInt("Convolution", "SigmaConvol", 0, path), 85);
+    EXPECT_EQ(ReadProfileText("Convolution", "Method", "none", path), "none");
     EXPECT_EQ(ReadProfileInt("Momentum", "mine", 0, path), 1);
     EXPECT_EQ(ReadProfileInt("Scheme", "Width", 0, path), 9);
     EXPECT_FALSE(ChangedOptions().Any());

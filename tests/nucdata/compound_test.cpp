@@ -46,6 +46,9 @@ TEST(Layer, Defect)
         EXPECT_NEAR(layer.GetDefectInUnit(0), c.micron, 1e-12);
         EXPECT_NEAR(layer.GetLimit(0), c.percent, 1e-12);
     }
+    Ctarget added(0);    // a new detector takes the 0.5 micron of the options once it has a thickness
+    added.SetThickness(100, ThicknessUnit::Micron);
+    EXPECT_NEAR(added.GetDefectInUnit(0), 0.5, 1e-12);
 }
 
 TEST(Compound, PolyethyleneFractions)

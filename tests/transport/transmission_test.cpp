@@ -128,8 +128,9 @@ TEST(Transmission, FactorsMakeTheTotal)
         for (BLOCK* b = Blocks().First(); b; b = b->GetNextEnabled()) {
             double block = 1;
             for (int k = BlockColXSpace; k < b->columnCount; ++k) block *= record.GetOfBlock(*b, k);
-            if (record.GetOfBlock(*b, BlockColTransmission) > 0)
+            if (record.GetOfBlock(*b, BlockColTransmission) > 0) {
                 EXPECT_NEAR(record.GetOfBlock(*b, BlockColTransmission), block, 1e-9 * block) << b->GetName();
+            }
             total *= record.GetOfBlock(*b, BlockColTransmission);
         }
         EXPECT_NEAR(record.Get(ColTotalTransmission), total, 1e-9 * total);

@@ -47,7 +47,7 @@ static void TurnBlockAround(BLOCK& block, ReverseKind kind)
     // What was lost in the material is now gained.
     if (block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material) {
         Compound& material = static_cast<BLOCK_Compound&>(block).material;
-        material.SetThicknessValue(-material.GetThickness());
+        if (const double thickness = material.GetThickness()) material.SetThicknessValue(-thickness);
     }
     if (block.GetKind() == BlockKind::Dipole && forward) TurnMagnetAround(static_cast<BLOCK_D&>(block));
     if (auto* drift = dynamic_cast<BLOCK_Drift*>(&block)) TurnDriftAround(*drift, kind);
@@ -109,5 +109,6 @@ bool ReverseConfiguration(ReverseKind kind)
     line.Target().material.SetThicknessValue(0);
     Projectile().SetNucleus(fragment);
     Projectile().energy_MeVu = energy_MeVu;
+    fragment.SetFlag(true);    // without a target nothing else comes down the line
     return true;
 }

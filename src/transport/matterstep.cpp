@@ -234,9 +234,9 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     if (set[e4P].GetValueAt(n / 2) != set[e4P].GetXAt(n / 2)) AdoptMomenta();
     set.CombineComponent2(true);
 
-    // Reactions on the way, slice by slice.
+    // Reactions on the way, slice by slice. A layer of a reversed line gives energy back, but no ions.
     constexpr int Slices = 16;
-    const double perSlice = layer.GetAtomsPerMillibarn() / Slices;
+    const double perSlice = std::max(layer.GetAtomsPerMillibarn(), 0.0) / Slices;
     double exponent = 0, E = atEntrance;
     for (int k = 0; k < Slices; ++k) {
         exponent += perSlice * std::max(FusionCrossSectionOnMaterial(record, layer, std::max(E, 0.01)), 1e-5);

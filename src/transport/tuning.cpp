@@ -29,7 +29,7 @@ static const Compound* LayerOf(const BLOCK& block)
     const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
                             : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
                                                          : nullptr;
-    return layer && layer->GetEntry3() > 0 ? layer : nullptr;
+    return layer && layer->GetEntry3() != 0 ? layer : nullptr;    // a reversed line has layers that give energy back
 }
 
 static double CarryMomentum(const Celement& ion, double momentum, const BLOCK& block, bool backwards = false)

@@ -264,8 +264,31 @@ TEST_F(Shell, OtherSetupsComeInAfterAQuestion)
     user.answers = {Answer::No};
     Choose(ImportTransport);
     EXPECT_EQ(CountBlocks(), 4);    // target, stripper, the magnet of the beam, the drift
+    Choose(Tune);
+    EXPECT_NEAR(FindFirstTuned()->GetBrho(), 1.2e9 / 299792458, 1e-3);    // p / e of 1.2 GeV/c
     EXPECT_EQ(frame.windowTitle().toStdString(), " K O V A ++   [Noname]");
     EXPECT_TRUE(Experiment().isModified);
+}
+
+// The setting fragment flies home: it gains in the wedge what it lost there, and the magnets fit when tuned anew.
+TEST_F(Shell, AReversedLineTransmits)
+{
+    static_cast<BLOCK_Compound*>(FindBlockOfKind(BlockKind::Wedge, 1))->material.SetThicknessValue(200);
+    window->RefreshAll();
+    Choose(Tune);
+    const double before = FindFirstTuned()->GetBrho(), behind = FindLastOptical()->GetBrho();
+    ASSERT_LT(behind, 0.999 * before);
+
+    user.answers = {Answer::No};
+    Choose(Reverse);
+    Choose(Tune);
+    EXPECT_NEAR(FindFirstTuned()->GetBrho(), behind, 1e-4);
+    EXPECT_NEAR(FindLastOptical()->GetBrho(), before, 1e-3);
+    Experiment().highest = Experiment().lowest = SettingFragment();
+    Choose(CalculateAreaAgain);
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
+    EXPECT_NEAR(CalculatedNuclei().nuclei[0].Get(ColTotalTransmission), 1, 1e-3);
+    EXPECT_LE(CalculatedNuclei().nuclei[0].Get(ColTotalTransmission), 1);
 }
 
 TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)

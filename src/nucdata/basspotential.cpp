@@ -21,7 +21,8 @@ constexpr double PocketWidth_fm = 0.3;
 double BassRadius(int a)
 {
     const double a13 = std::cbrt(a);
-    return std::max(1.16 * a13 - 1.39 / a13, 0.3);    // the formula has no radius for a proton
+    // The formula has no radius for the lightest nuclei: these give the measured reactions of protons and deuterons.
+    return std::max(1.16 * a13 - 1.39 / a13, a == 1 ? 0.55 : 0.8);
 }
 
 // Position of the maximum of f between a and b.
@@ -49,6 +50,27 @@ double InteractionBarrier(int z1, int a1, int z2, int a2)
     const auto radius = [](int a) { return 1.12 * std::cbrt(a) - 0.94 / std::cbrt(a); };
     const double r1 = radius(a1), r2 = radius(a2);
     return 1.438 * z1 * z2 / (r1 + r2 + 3.2) - r1 * r2 / (r1 + r2);
+}
+
+// Smallest value of an area (mb) between the touching distance and the barrier: far above the barrier fewer partial waves
+// reach the other nucleus than pass over the barrier.
+template <class Function>
+double SmallestArea(double touching, double barrierRadius, Function area, double* radius)
+{
+    const int steps = 100;
+    const double step = (barrierRadius - touching) / steps;
+    double best = barrierRadius, smallest = area(best);
+    for (int i = 0; i < steps && step > 0; ++i) {
+        const double r = touching + i * step, value = area(r);
+        if (value < smallest) smallest = value, best = r;
+    }
+    if (step > 0) {
+        best = GoldenSection(std::max(best - step, touching), std::min(best + step, barrierRadius),
+                             [&](double r) { return -area(r); });
+        smallest = std::min(smallest, area(best));
+    }
+    if (radius) *radius = best;
+    return std::max(smallest, 0.);
 }
 
 // Transmission through a parabolic barrier summed over all partial waves: Wong, Phys. Rev. Lett. 31 (1973) 766.
@@ -158,21 +180,9 @@ double FusionPotential::ClassicalCrossSection(double eCm, const FusionBarrier& b
     if (radius) *radius = barrier.radius_fm;
     if (eCm <= barrier.height_MeV) return 0;
     if (zz <= 0) return 10 * std::numbers::pi * touching_fm * touching_fm;
-    const auto area = [&](double r) { return 10 * std::numbers::pi * r * r * (1 - Total(r, 0) / eCm); };
-    const int steps = 100;
-    const double step = (barrier.radius_fm - touching_fm) / steps;
-    double best = barrier.radius_fm, smallest = area(best);
-    for (int i = 0; i < steps && step > 0; ++i) {
-        const double r = touching_fm + i * step, value = area(r);
-        if (value < smallest) smallest = value, best = r;
-    }
-    if (step > 0) {
-        best = GoldenSection(std::max(best - step, touching_fm), std::min(best + step, barrier.radius_fm),
-                             [&](double r) { return -area(r); });
-        smallest = std::min(smallest, area(best));
-    }
-    if (radius) *radius = best;
-    return std::max(smallest, 0.);
+    return SmallestArea(
+        touching_fm, barrier.radius_fm,
+        [&](double r) { return 10 * std::numbers::pi * r * r * (1 - Total(r, 0) / eCm); }, radius);
 }
 
 BassFusion BassFusionCrossSection(const Celement& projectile, const Celement& target, double eCm, double q,
@@ -190,12 +200,14 @@ BassFusion BassFusionCrossSection(const Celement& projectile, const Celement& ta
 
     const bool open = eCm > 0 && !(HasValue(q) && eCm + q <= 0) && eCm >= 0.1 * InteractionBarrier(z1, a1, z2, a2);
     if (open) {
-        double classicalRadius;
+        double classicalRadius, quantumRadius;
         result.classical_mb = potential.ClassicalCrossSection(eCm, barrier, &classicalRadius);
-        result.quantum_mb = WongCrossSection(eCm, barrier.height_MeV, barrier.radius_fm, hOmega);
+        result.quantum_mb = SmallestArea(
+            potential.TouchingRadius(), barrier.radius_fm,
+            [&](double r) { return WongCrossSection(eCm, potential.Total(r, 0), r, hOmega); }, &quantumRadius);
         const bool classical = shape == BarrierTransmission::Classical;
         result.crossSection_mb = classical ? result.classical_mb : result.quantum_mb;
-        if (classical) result.fusionRadius_fm = classicalRadius;
+        result.fusionRadius_fm = classical ? classicalRadius : quantumRadius;
     }
 
     const auto fill = [&](distribution* curve, const char* name, const char* label, auto value) {

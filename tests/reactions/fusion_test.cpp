@@ -9,18 +9,18 @@
 
 using Fusion = ReactionTest;
 
-// Barriers by the potential of Bass, and both cross sections 20 percent above them.
+// Barriers by the potential of Bass, and the cross section 20 percent above them, where tunnelling no longer matters.
 TEST_F(Fusion, BassBarriers)
 {
     struct Case {
         Celement projectile, target;
-        double barrier, radius, classical, quantum;
+        double barrier, radius, crossSection;
     };
     const Case cases[] = {
-        {{6, 6}, {6, 6}, 6.11, 7.74, 302, 323},         {{8, 8}, {82, 126}, 77.10, 11.42, 660, 683},
-        {{20, 20}, {20, 20}, 54.79, 9.70, 474, 492},    {{18, 22}, {82, 126}, 161.86, 12.22, 751, 782},
-        {{20, 28}, {82, 126}, 176.38, 12.48, 782, 815}, {{20, 28}, {92, 146}, 193.86, 12.74, 814, 850},
-        {{20, 28}, {96, 152}, 201.10, 12.81, 823, 860},
+        {{6, 6}, {6, 6}, 6.11, 7.74, 302},         {{8, 8}, {82, 126}, 77.10, 11.42, 660},
+        {{20, 20}, {20, 20}, 54.79, 9.70, 474},    {{18, 22}, {82, 126}, 161.86, 12.22, 751},
+        {{20, 28}, {82, 126}, 176.38, 12.48, 782}, {{20, 28}, {92, 146}, 193.86, 12.74, 814},
+        {{20, 28}, {96, 152}, 201.10, 12.81, 823},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.projectile.GetName() + " + " + c.target.GetName());
@@ -28,8 +28,8 @@ TEST_F(Fusion, BassBarriers)
                                                          BarrierTransmission::QuantumMechanical);
         EXPECT_NEAR(fusion.barrier_MeV, c.barrier, 0.006);
         EXPECT_NEAR(fusion.barrierRadius_fm, c.radius, 0.006);
-        EXPECT_NEAR(fusion.classical_mb, c.classical, 1);
-        EXPECT_NEAR(fusion.quantum_mb, c.quantum, 1);
+        EXPECT_NEAR(fusion.classical_mb, c.crossSection, 1);
+        EXPECT_NEAR(fusion.quantum_mb, c.crossSection, 0.03 * c.crossSection);
         EXPECT_EQ(fusion.crossSection_mb, fusion.quantum_mb);
     }
 
@@ -39,6 +39,22 @@ TEST_F(Fusion, BassBarriers)
     EXPECT_NEAR(below.quantum_mb, 2.45, 0.02);
     EXPECT_EQ(BassFusionCrossSection(oxygen, lead, 76, -76.1, BarrierTransmission::Classical).quantum_mb, 0)
         << "no energy for the compound nucleus";
+}
+
+// Far above the barrier ever fewer partial waves fuse. Measured, rounded: the plateaus of light ions (Kovar et al., Phys.
+// Rev. C 20 (1979) 1305) and all reactions of 10 MeV protons (Carlson, At. Data Nucl. Data Tables 63 (1996) 93).
+TEST_F(Fusion, MeasuredAboveTheBarrier)
+{
+    struct Case {
+        Celement projectile, target;
+        double eCm, measured_mb;
+    };
+    for (const Case& c : {Case{{6, 6}, {6, 6}, 20, 950}, Case{{8, 8}, {8, 8}, 25, 1050},
+                          Case{{1, 0}, {29, 34}, 9.8, 890}}) {
+        SCOPED_TRACE(c.projectile.GetName() + " + " + c.target.GetName());
+        for (const auto shape : {BarrierTransmission::Classical, BarrierTransmission::QuantumMechanical})
+            EXPECT_NEAR(BassFusionCrossSection(c.projectile, c.target, c.eCm, 1000, shape).crossSection_mb / c.measured_mb, 1, 0.15);
+    }
 }
 
 TEST_F(Fusion, AngularMomenta)
@@ -59,7 +75,8 @@ TEST_F(Fusion, AngularMomenta)
     EXPECT_LE(reaction.OuterTurningPoint(reaction.eCm, reaction.lDirect - 1), reaction.halfDensityRadii);
     EXPECT_GT(reaction.OuterTurningPoint(reaction.eCm, reaction.lDirect), reaction.halfDensityRadii);
 
-    // Summed over its partial waves the parabolic barrier gives the closed form, as far as its radius stays.
+    // Near the barrier the sum over the partial waves is the closed form.
+    reaction.SetCMEnergy(165);
     double sum = 0;
     for (int l = 0; l < 300; ++l) {
         const double height = reaction.barrier.height_MeV + reaction.CentrifugalPotential(reaction.barrier.radius_fm, l);

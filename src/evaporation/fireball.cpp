@@ -87,7 +87,8 @@ void Fireball::Set(const Celement& projectile, const Celement& target, double en
     radiusSum_fm = radiusProjectile_fm + radiusTarget_fm;
     const double reactions_mb =
         scaled ? TotalReactionCrossSection(projectileZ, projectileA, targetZ, targetA, energy_MeVu) : 0;
-    scale = reactions_mb > 0 ? std::sqrt(reactions_mb / (10 * M_PI)) / radiusSum_fm : 1;
+    // Below the Coulomb barrier nothing reacts, but the shape of a cut stays defined.
+    scale = scaled ? std::max(std::sqrt(reactions_mb / (10 * M_PI)) / radiusSum_fm, 1e-9) : 1;
     if (sameNuclei && !remaining.empty()) return;
 
     step_fm = radiusSum_fm / CurvePoints;

@@ -32,6 +32,8 @@ TEST(Abrasion, RingsAddUpToAllReactions)
         double sum = 10 * pi * nothingLeft * nothingLeft;
         for (int a = 0; a < Z + N; a++) sum += geometry.GetRingCrossSection(a);
         EXPECT_NEAR(sum / TotalReactionCrossSection(Z, Z + N, 82, 208, 400), 1, 1e-6) << "Z " << Z;
+        geometry.Set(Celement(Z, N), Celement(82, 126), 1, true);
+        EXPECT_LT(geometry.GetRingCrossSection(Z + N - 1), 1e-9) << "below the Coulomb barrier";
     }
 }
 

@@ -30,12 +30,50 @@ void FillTails(double* v, int count)
     }
 }
 
+struct Moments {
+    double mean = 0, sigma = 0;
+};
+Moments MomentsOf(const Samples& component)
+{
+    double sum = 0, first = 0, second = 0;
+    for (int i = 0; i <= component.n; i++) {
+        const double v = std::max(component.values[i], 0.0);
+        sum += v;
+        first += v * i;
+        second += v * i * i;
+    }
+    if (!(sum > 0)) return {};
+    first /= sum;
+    return {component.xmin + first * component.step,
+            component.step * std::sqrt(std::max(second / sum - first * first, 0.0))};
+}
+
+// Below this width, in steps of the grid, a shape slips through between the points.
+constexpr double ResolvedWidth = 1.2;
+
+// Every sample goes to the three points around it, so that sum, mean and width stay.
+void SpreadOntoGrid(const Samples& component, double lo, double step, int n, double* v)
+{
+    std::fill_n(v, n + 1, 0.0);
+    for (int i = 0; i <= component.n; i++) {
+        const double height = component.values[i], place = (component.xmin + i * component.step - lo) / step;
+        const int nearest = static_cast<int>(std::lround(place));
+        if (!(height > 0) || nearest < 1 || nearest > n - 1) continue;
+        const double d = place - nearest;
+        v[nearest - 1] += height * d * (d - 1) / 2;
+        v[nearest] += height * (1 - d * d);
+        v[nearest + 1] += height * d * (d + 1) / 2;
+    }
+}
+
 // A component on the common grid of the result, with maximum 1.
 void SampleOntoGrid(const Samples& component, double lo, double step, int n, int method, bool log, int mode, double* v)
 {
     double peak = 0;
+    const bool narrow = component.step < step && MomentsOf(component).sigma < ResolvedWidth * step;
+    if (narrow) SpreadOntoGrid(component, lo, step, n, v);
     for (int i = 0; i <= n; i++) {
-        v[i] = std::max(component.Value(lo + i * step, method, log), 0.0);
+        if (!narrow) v[i] = std::max(component.Value(lo + i * step, method, log), 0.0);
         peak = std::max(peak, v[i]);
     }
     if (peak == 0) {    // it fell between two points and can only shift the others
@@ -89,9 +127,13 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
     int kept = 0;
     distribution* single = nullptr;
     for (int k = 0; k < count; k++) {
-        if (!takesPart(k)) continue;
-        kept++;
-        single = list[k];
+        if (!list[k]) continue;
+        const distribution& d = *list[k];
+        if (takesPart(k)) {
+            kept++;
+            single = list[k];
+        } else    // it only shifts the others
+            centre += MomentsOf({d.values.data(), -(d.xmax - d.xmin) / 2, (d.xmax - d.xmin) / 2, d.step, d.n}).mean;
     }
 
     if (kept == 1) {

@@ -49,6 +49,27 @@ TEST(Convolution, MeansAndVariancesAdd)
     }
 }
 
+// A narrow loss with a long tail, far from the middle of its range. Its peak may fall between two points of the sum.
+TEST(Convolution, NarrowComponentsKeepTheirMean)
+{
+    for (const int n : {32, 64, 128, 63})
+        for (const double width : {0.002, 0.01, 0.05, 0.1, 0.2, 0.4, 0.8, 1.5})
+            for (const int method : {LinearMethod, SplineMethod}) {
+                SCOPED_TRACE("width " + std::to_string(width) + " with " + std::to_string(n) + " points");
+                distribution wide(0, 1, n), loss(0, 1, n), sum(0, 1, n);
+                wide.FillGauss(-15, 15, 100, 3);
+                loss.FillAsymGauss(-44 * width, 4 * width, 0, 6 * width, width);
+                loss.ResetStatistics();
+                distribution* const list[] = {&wide, &loss};
+                sum.ConvolveList(2, list, method, false, 0);
+                // two half Gaussians: J. F. Kenney, E. S. Keeping, Mathematics of Statistics (1951)
+                const double variance = (1 - 2 / std::numbers::pi) * 25 * width * width + 6 * width * width;
+                const double sigma = std::sqrt(9 + variance);
+                EXPECT_NEAR(sum.GetMean(), 100 - 5 * width * std::sqrt(2 / std::numbers::pi), 0.03 * sigma);
+                EXPECT_NEAR(sum.GetSigma(), sigma, 0.04 * sigma);
+            }
+}
+
 TEST(Convolution, TinyComponentsCountAsMuchAsLargeOnes)
 {
     distribution a(0, 1, 64), b(0, 1, 64), sum(0, 1, 64);

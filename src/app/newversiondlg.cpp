@@ -4,6 +4,7 @@
 #include "experiment/changes.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "ui/icons.h"
 
 #include <QNetworkAccessManager>
@@ -25,11 +26,17 @@ bool IsUpdateCheckDue()
 std::optional<VersionReply> ReadVersionReply(const std::string& text)
 {
     const size_t end = text.find('\r');
-    if (end == std::string::npos) return {};
-    VersionReply reply{text.substr(0, end), text.substr(std::min(end + 2, text.size()))};
-    const VersionNumber theirs = VersionNumber::Parse(reply.version), ours = VersionNumber::Parse(ProgramVersion);
+    const VersionNumber theirs = VersionNumber::Parse(text), ours = VersionNumber::Parse(ProgramVersion);
+    if (end == std::string::npos || theirs.GetMajor() < 0) return {};    // a hotel's log-in page, say
+    const std::string rest = Trim(text.substr(end));
+    VersionReply reply{text.substr(0, end), rest.substr(0, rest.find_first_of("\r\n"))};
     reply.newer = std::tie(theirs.major, theirs.minor, theirs.patch) > std::tie(ours.major, ours.minor, ours.patch);
     return reply;
+}
+
+static std::string PageOf(const std::string& server, const char* page)
+{
+    return server.empty() ? "" : server + (server.ends_with('/') ? "" : "/") + page;
 }
 
 static std::vector<std::string> Addresses(const std::string* first, int count)
@@ -62,6 +69,7 @@ TNewVersionDlg::TNewVersionDlg(Host host, Opening opening)
                       Button(ShowChanges, "See last versions description")})}},
             QDialogButtonBox::Close);
     SetText(Cancel, "Quit");
+    for (int id : {LastVersion, LastDate}) static_cast<QLabel*>(Control(id))->setTextFormat(Qt::PlainText);
     OptionRecord& options = Options();
     Choose(Server, options.VersionServerIndex);
     Choose(Site, options.DownloadSiteIndex);
@@ -78,9 +86,7 @@ TNewVersionDlg::TNewVersionDlg(Host host, Opening opening)
     On(MakeDefault, [] { MarkChanged(10); });
     On(CheckNow, &TNewVersionDlg::QueryServer);
     On(GetCode, [this, &paths] { user.OpenPage(paths.DownloadSite[0]); });
-    On(ShowChanges, [this, &paths] {
-        user.OpenPage(paths.VersionServer[0].empty() ? "" : paths.VersionServer[0] + "changes.html");
-    });
+    On(ShowChanges, [this, &paths] { user.OpenPage(PageOf(paths.VersionServer[0], "changes.html")); });
     if (opening == ByCalendar) QTimer::singleShot(2000, this, &TNewVersionDlg::QueryServer);
 }
 
@@ -92,16 +98,18 @@ void TNewVersionDlg::ShowNextDate()
 
 void TNewVersionDlg::QueryServer()
 {
-    const std::string& server = Paths().VersionServer[Options().VersionServerIndex];
-    if (server.empty()) {
+    const std::string address = PageOf(Paths().VersionServer[Options().VersionServerIndex], "version");
+    if (address.empty()) {
         if (opening == ByCalendar) return reject();
         user.Show(Box::Note, "No address of a version server is set.", "FTP");
         return;
     }
     Enable(CheckNow, false);
-    QNetworkRequest request(QUrl(QString::fromStdString(server + "version")));
-    request.setTransferTimeout(10000);
-    QNetworkReply* reply = network->get(request);
+    QNetworkReply* reply = network->get(QNetworkRequest(QUrl(QString::fromStdString(address))));
+    // A version is a few characters; a server that sends for ever or drop by drop is left alone.
+    constexpr int patience_ms = 10000, longest = 100000;
+    QTimer::singleShot(patience_ms, reply, &QNetworkReply::abort);
+    connect(reply, &QNetworkReply::readyRead, reply, [=] { if (reply->bytesAvailable() > longest) reply->abort(); });
     connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->deleteLater();
         Enable(CheckNow);
@@ -121,4 +129,5 @@ void TNewVersionDlg::ShowReply(const std::string& text)
     }
     Show(NewerPicture, reply && reply->newer);
     if (opening == ByCalendar && !(reply && reply->newer)) reject();
+    else if (!reply) user.Show(Box::Note, "The server does not tell a version.", "FTP");
 }

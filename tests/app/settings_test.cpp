@@ -11,6 +11,8 @@
 #include "drive.h"
 #include "scripteduser.h"
 
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <filesystem>
 
 namespace {
@@ -87,8 +89,46 @@ TEST(NewVersion, IsNewerPartByPart)
         ASSERT_TRUE(reply);
         EXPECT_EQ(reply->newer, c.newer) << c.reply;
     }
-    EXPECT_EQ(ReadVersionReply("10.0.7\r\n01-JAN-2027")->date, "01-JAN-2027");
-    EXPECT_FALSE(ReadVersionReply("<html>Not found</html>"));
+    EXPECT_EQ(ReadVersionReply("10.0.7\r\n01-JAN-2027\r\n")->date, "01-JAN-2027");
+    EXPECT_FALSE(ReadVersionReply("<html>\r\n<body>Log in to the network of the hotel</body>\r\n</html>"));
+}
+
+// One that never ends its answer must neither fill the memory nor keep the user waiting.
+TEST_F(SettingsTest, ServersAreAskedForAVersion)
+{
+    const std::string endless(200000, '1');
+    const struct { std::string answer, shown, told; } cases[] = {
+        {"10.1.0\r\n01-JAN-2027", "10.1.0", ""},
+        {"Please log in\r\n", "", "The server does not tell a version. | FTP"},
+        {endless, "", "Connection error! | FTP"}};
+    for (auto& c : cases) {
+        QTcpServer server;
+        ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+        QByteArray request;
+        QObject::connect(&server, &QTcpServer::newConnection, [&] {
+            QTcpSocket* socket = server.nextPendingConnection();
+            QObject::connect(socket, &QTcpSocket::readyRead, [&, socket] {
+                request += socket->readAll();
+                if (!request.contains("\r\n\r\n")) return;
+                socket->write("HTTP/1.0 200 OK\r\n\r\n");
+                socket->write(c.answer.data(), c.answer.size());
+                if (c.answer != endless) socket->disconnectFromHost();
+            });
+        });
+        Paths().VersionServer[0] = "http://127.0.0.1:" + std::to_string(server.serverPort()) + "/kova";
+        user.heard.clear();
+        TNewVersionDlg dialog(host, TNewVersionDlg::ByUser);
+        Press(dialog, TNewVersionDlg::CheckNow);
+        QElapsedTimer time;
+        time.start();
+        while (!dialog.Control(TNewVersionDlg::CheckNow)->isEnabled() && time.elapsed() < 5000)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        EXPECT_LT(time.elapsed(), 5000);
+        EXPECT_TRUE(request.startsWith("GET /kova/version ")) << request.toStdString();
+        EXPECT_EQ(static_cast<QLabel*>(dialog.Control(TNewVersionDlg::LastVersion))->text().toStdString(), c.shown);
+        EXPECT_EQ(user.heard.empty() ? "" : user.heard[0], c.told);
+    }
+    Paths().VersionServer[0].clear();
 }
 
 TEST_F(SettingsTest, WithoutAnAddressTheCheckSaysSo)

@@ -194,11 +194,19 @@ double PerpendicularMomentumWidth(const Celement& fragment, bool isBeam, double*
 
 double ThermalMomentumWidth(const Celement& excited, const Celement& final, double excitation)
 {
-    const int emitted = excited.GetA() - final.GetA();
-    if (emitted <= 0 || excitation <= 0) return 0;
-    constexpr double nucleon_MeV = 938.9;
+    const int protons = std::max(excited.GetZ() - final.GetZ(), 0), neutrons = std::max(excited.GetN() - final.GetN(), 0);
+    if (protons + neutrons == 0 || excitation <= 0) return 0;
+    // Two protons and two neutrons leave as an alpha particle, which costs the least energy. Each particle takes along what
+    // the temperature gives it and, when charged, what the Coulomb field adds.
+    const int alphas = std::min(protons, neutrons) / 2;
     const double meanTemperature = 2. / 3 * NuclearTemperature(excited, excitation);
-    return std::sqrt(emitted * 2 * nucleon_MeV * 2 * meanTemperature / 3);
+    const auto recoilSquared = [&](int z, int a) {
+        constexpr double nucleon_MeV = 938.9;
+        const double kinetic_MeV = 2 * meanTemperature + CoulombBarrierSimple(z, a, final.GetZ(), final.GetA());
+        return 2 * a * nucleon_MeV * kinetic_MeV / 3;
+    };
+    return std::sqrt(alphas * recoilSquared(2, 4) + (protons - 2 * alphas) * recoilSquared(1, 1) +
+                     (neutrons - 2 * alphas) * recoilSquared(0, 1));
 }
 
 double RelativeVelocityWidth(const Celement& fragment, double energy, double width)

@@ -115,3 +115,13 @@ TEST_F(Fragment, WidthsThatAreNone)
     Options().mechanism = Mechanism::CoulombFission;
     EXPECT_EQ(MomentumWidthDefaultModel(fragment, false), 0);
 }
+
+// Behind fusion the recoil of one alpha particle, about 22 MeV here, outweighs that of several neutrons of 2 to 3 MeV.
+TEST_F(Fragment, RecoilOfEvaporatedParticles)
+{
+    const Celement erbium(68, 90);
+    const double neutrons = ThermalMomentumWidth(erbium, Celement(68, 87), 70);
+    EXPECT_NEAR(neutrons, std::sqrt(3 * 2 * 939.6 * 2.8 / 3), 7);
+    const double withAlpha = ThermalMomentumWidth(erbium, Celement(66, 85), 70);
+    EXPECT_NEAR(std::sqrt(withAlpha * withAlpha - neutrons * neutrons), std::sqrt(2 * 3727.4 * 22 / 3), 15);
+}

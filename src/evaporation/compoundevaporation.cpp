@@ -13,10 +13,9 @@ bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<Compoun
 
     std::array<CompoundDecay, 3> results = rows;
     const int last = std::clamp(lastRow, 0, 2);
-    std::array<double, 3> fission{};
     for (int i = 0; i <= last; i++) {
         CompoundDecay& row = results[i];
-        row.breakup_mb = row.firstChanceFission_mb = row.sum_mb = row.residue_mb = 0;
+        row.breakup_mb = row.firstChanceFission_mb = row.fission_mb = row.sum_mb = row.residue_mb = 0;
         if (row.excitation_MeV <= 0 || row.crossSection_mb <= 0) continue;
         AblationTask task;
         task.initial = compound;
@@ -29,15 +28,15 @@ bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<Compoun
         row.breakup_mb = run.GetTotalBreakup();
         row.firstChanceFission_mb = run.GetFirstChanceFission();
         row.residue_mb = run.GetTotalResidue();
-        row.sum_mb = row.residue_mb + run.GetTotalFission() + row.breakup_mb;
-        fission[i] = run.GetTotalFission();
+        row.fission_mb = run.GetTotalFission();
+        row.sum_mb = row.residue_mb + row.fission_mb + row.breakup_mb;
     }
     rows = results;
     if (!curve) return true;
 
     // the beam loses energy on its way, so the last depth has the lowest excitation
     distribution2 points(0, 1, last, "Excit", "MeV");
-    for (int i = 0; i <= last; i++) points.SetPoint(last - i, rows[i].excitation_MeV, fission[i]);
+    for (int i = 0; i <= last; i++) points.SetPoint(last - i, rows[i].excitation_MeV, rows[i].fission_mb);
     points.UpdateLimits();
     *curve = points;
     return true;

@@ -13,6 +13,7 @@ struct CompoundDecay {
     double crossSection_mb = 0;           // given: of fusion
     double breakup_mb = 0;                // of the compound nucleus
     double firstChanceFission_mb = 0;     // of the compound nucleus
+    double fission_mb = 0;                // the same, and of what is left when it has emitted particles
     double sum_mb = 0;                    // residues, fission and break-up of the whole run
     double residue_mb = 0;
 };

@@ -53,7 +53,7 @@ double GetTargetDepthAverage(int mode)
     double sum = 0, largest = 0;
     for (int i = 0; i < 3; ++i) {
         const FusionDepth& row = FusionDepthTable()[i];
-        const double value = mode % 10 == 0 ? row.fusion_mb : mode % 10 == 1 ? row.firstChanceFission_mb : row.breakup_mb;
+        const double value = mode % 10 == 0 ? row.fusion_mb : mode % 10 == 1 ? row.fission_mb : row.breakup_mb;
         curve.SetXY(i, row.excitation_MeV, value);
         if (HasValue(value)) sum += value;
         if (value > largest) largest = value;

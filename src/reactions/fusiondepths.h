@@ -13,8 +13,9 @@ struct FusionDepth {
     double fusion_mb = 0;               // capture times the probability to form a compound nucleus
     double residueEnergy_MeVu = 0;      // of the setting fragment behind target and stripper
     double residueCharge = 0;           // mean, behind them
-    double breakup_mb = 0;              // these three by whoever lets the compound nucleus decay
-    double firstChanceFission_mb = 0;
+    double breakup_mb = 0;              // these four by whoever lets the compound nucleus decay
+    double firstChanceFission_mb = 0;   // before it has emitted anything
+    double fission_mb = 0;              // at any time
     double decaySum_mb = 0;
     double formationProbability = 1;
 };
@@ -23,6 +24,6 @@ struct FusionDepth {
 std::array<FusionDepth, 3>& FusionDepthTable();
 void CalcFusionAtTargetDepths();
 
-// Average over the target: 0 fusion, 1 first-chance fission, 2 break-up cross section (mb); 10, 11, 12: the excitation
+// Average over the target: 0 fusion, 1 fission after it, 2 break-up cross section (mb); 10, 11, 12: the excitation
 // energy (MeV) weighted with it. 0 where nothing reacts.
 double GetTargetDepthAverage(int mode);

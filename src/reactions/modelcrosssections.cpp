@@ -156,6 +156,7 @@ double FissionCrossSectionFusion(int a, int z, bool initial, User* owner)
             for (int i = 0; i < 3; ++i) {
                 depths[i].breakup_mb = decay[i].breakup_mb;
                 depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;
+                depths[i].fission_mb = decay[i].fission_mb;
                 depths[i].decaySum_mb = decay[i].sum_mb;
             }
             model.yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);

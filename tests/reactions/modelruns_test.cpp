@@ -104,6 +104,12 @@ TEST_F(ModelRuns, FusionFission)
     EXPECT_GT(fission, 50);
     EXPECT_NEAR(sum / fission, 2, 0.1) << "two fragments of each fission";
     EXPECT_EQ(CrossSections().CrossSection(1, 2), 0);
+
+    // Protons of 24 MeV split 238U with about 1300 mb, most of it after some neutrons have left.
+    SetBeam(238, 92, 24);
+    SetTarget(1, 1);
+    CrossSections().CrossSection(50, 132);
+    EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
 }
 
 // The beam loses energy in the target, so it fuses less at the back, and residues from the front lose more.

@@ -263,7 +263,7 @@ bool DocumentCommands::LoadConfiguration(const std::string& name)
 
 void DocumentCommands::CmConfigurationSave()
 {
-    if (!editComment()) return;
+    Experiment().isModified |= editComment();    // documents hold it too
     const std::string& proposed = viewedConfiguration.empty() ? Experiment().configurationName : viewedConfiguration;
     const std::string name = WithExtension(
         user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", AbsolutePath(proposed, ConfigDir())), ".kcn");

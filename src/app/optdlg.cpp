@@ -165,8 +165,8 @@ void TOptDlg::StoreAll()
     if (changed(now.WorkInROOT, IsChecked(ProgramDirectory)))
         user.Show(Box::Note, "It is necessary to restart KOVA++ to make effective some of your changes!",
                   "KOVA++ work directory was changed");
-    now.display1 = Chosen(Display1);
-    now.display2 = Chosen(Display2);
+    const bool otherValues = changed(now.display1, Chosen(Display1)) | changed(now.display2, Chosen(Display2));
+    if (otherValues) commands.Run(RedrawViews);
     Paths().configurationFile = configuration;
     Paths().optionsFile = options;
 
@@ -207,6 +207,6 @@ void TOptDlg::StoreAll()
         if (refresh) commands.Run(RefreshMechanism);
         if (recalculate) commands.Run(ClearRates);
     }
-    WriteAppIni();
     if (IsChecked(MakeDefault)) MarkChanged(0);
+    if (const std::string problem = WriteAppIni(); !problem.empty()) user.Show(Box::Error, problem, "Error!");
 }

@@ -22,7 +22,8 @@ struct SettingsTest : testing::Test {
     {
         std::filesystem::create_directories(Paths().userDir);
         CreateDefaultSetup();
-        for (int id : {int(RefreshSetup), int(RefreshMechanism), int(ClearRates), int(ToggleScheme), int(PlaceWindows)})
+        for (int id : {int(RefreshSetup), int(RefreshMechanism), int(ClearRates), int(ToggleScheme), int(PlaceWindows),
+                       int(RedrawViews)})
             commands.On(id, [this, id] { ran.push_back(id); });
     }
     ~SettingsTest() override { std::filesystem::remove_all(Paths().userDir); }
@@ -43,6 +44,7 @@ TEST_F(SettingsTest, PreferencesTellTheMainWindowWhatFollows)
         {"consistency of files", [](D& d) { Press(d, D::CheckOptions); }, {RefreshMechanism}},
         {"more points", [](D& d) { Pick(d, D::PointsWithout, 3); }, {RefreshMechanism, ClearRates}},
         {"charge states, whatever else", [](D& d) { Press(d, D::WithCharges), Press(d, D::ShowTime); }, {RefreshSetup}},
+        {"another quantity in the chart", [](D& d) { Pick(d, D::Display2, 1); }, {RedrawViews}},
         {"scheme switched off", [](D& d) { Press(d, D::Scheme); }, {ToggleScheme}}};
     for (auto& c : cases) {
         SCOPED_TRACE(c.what);

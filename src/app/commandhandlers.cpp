@@ -130,12 +130,13 @@ void TMainWindow::Reverse(ReverseKind kind)
 {
     if (!documents.AskSaveChanges()) return;
     std::string name = documents.GetDocumentName();
-    const bool reversed = ReverseConfiguration(kind);
-    documents.BecomeUnnamed();
+    const bool reversed = ReverseConfiguration(kind);    // false: the line has no optics
+    if (reversed) documents.BecomeUnnamed();
     RefreshAll();
     if (!reversed) return;
     RemoveExtension(name);
-    documents.CmFileSaveAs(name + (kind == ReverseKind::GoForward ? "_Kreverse.kpp" : "_Creverse.kpp"));
+    name += kind == ReverseKind::GoForward ? "_Kreverse.kpp" : "_Creverse.kpp";
+    documents.CmFileSaveAs(AbsolutePath(name, Paths().filesDir));
 }
 
 void TMainWindow::LoadFirstFiles()

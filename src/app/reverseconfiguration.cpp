@@ -12,6 +12,24 @@
 #include <cmath>
 #include <utility>
 
+// A map that is given, not calculated: the way back is the inverse map, seen with left and right exchanged.
+static void TurnMapAround(BLOCK_Optic& section)
+{
+    section.SetMatrixUnits(OpticsUnits::Mm);
+    if (section.matrix.Determinant() == 0) return;
+    const MATRIX back = section.matrix.Inverse();
+    SecondOrderMap opposite = section.second;
+    for (OPTICAL_MATRIX& output : opposite) output.ScaleInPlace(-1);
+    OPTICAL_MATRIX first, sides;
+    SecondOrderMap second;
+    ComposeSecondOrder(OPTICAL_MATRIX(), opposite, back, SecondOrderMap(), first, second);
+    ComposeSecondOrder(back, SecondOrderMap(), OPTICAL_MATRIX(), second, first, second);
+    for (int i : {0, 3, 4}) sides(i, i) = -1;    // x, the vertical angle, the path
+    ComposeSecondOrder(sides, SecondOrderMap(), first, second, first, second);
+    ComposeSecondOrder(first, second, sides, SecondOrderMap(), section.matrix, section.second);
+    section.higherOrders.clear();
+}
+
 static void TurnMagnetAround(BLOCK_D& magnet)
 {
     magnet.angle_deg = -magnet.angle_deg;
@@ -40,7 +58,11 @@ static void TurnDriftAround(BLOCK_Drift& drift, ReverseKind kind)
 static void TurnBlockAround(BLOCK& block, ReverseKind kind)
 {
     const bool forward = kind == ReverseKind::GoForward;
-    if (forward) block.planes[0].slits.Invert();
+    if (forward) {
+        block.planes[0].slits.Invert();
+        auto* optic = dynamic_cast<BLOCK_Optic*>(&block);
+        if (optic && optic->GetSEMethod() == ElementMode::Section) TurnMapAround(*optic);
+    }
 
     if (auto* wedge = dynamic_cast<BLOCK_Wedge*>(&block))
         wedge->orientation = wedge->orientation >= 1 ? 0 : forward ? 1 : 2;

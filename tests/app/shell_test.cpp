@@ -281,6 +281,7 @@ TEST_F(Shell, AReversedLineTransmits)
 
     user.answers = {Answer::No};
     Choose(Reverse);
+    EXPECT_NE(user.asked.back().find("| " + home + "files/_Kreverse.kpp"), std::string::npos) << user.asked.back();
     Choose(Tune);
     EXPECT_NEAR(FindFirstTuned()->GetBrho(), behind, 1e-4);
     EXPECT_NEAR(FindLastOptical()->GetBrho(), before, 1e-3);
@@ -444,6 +445,40 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
     ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
     EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
     EXPECT_EQ(Settings().scheme.initialAngle, 0);
+}
+
+// A magnet whose map is given has to come out as the same magnet whose map is calculated.
+TEST(ReverseConfiguration, GivenMapsTurnAroundLikeCalculatedOnes)
+{
+    OPTICAL_MATRIX first[2];
+    SecondOrderMap second[2];
+    for (ElementMode mode : {ElementMode::Element, ElementMode::Section}) {
+        CreateDefaultSetup();
+        Blocks().DeleteSpectrometer();
+        auto& magnet = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole, "D"));
+        AssignChargeSections();
+        magnet.SetCalculatedMatrix(ElementMode::Element);
+        magnet.radius_m = 2;
+        magnet.angle_deg = 40;
+        magnet.n = 0.3;
+        magnet.entrance.angle_deg = 25;
+        magnet.useEntranceFace = true;
+        magnet.useExitFace = false;
+        magnet.SetSecondOrder(true);
+        magnet.SetBrho(3);
+        magnet.CalcMatrix(true);
+        magnet.StoreSEMethod(mode);
+        ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+        magnet.SetMatrixUnits(OpticsUnits::Mm);
+        first[int(mode)] = magnet.matrix;
+        second[int(mode)] = magnet.second;
+    }
+    for (int i = 0; i < 6; ++i)
+        for (int j = 0; j < 6; ++j) {
+            EXPECT_NEAR(first[0](i, j), first[1](i, j), 1e-6) << i << j;
+            for (int k = 0; k <= j && i != 4; ++k) EXPECT_NEAR(second[0][i](j, k), second[1][i](j, k), 1e-6) << i << j << k;
+        }
+    EXPECT_NEAR(first[0](0, 5), -4.7, 0.1);    // 2 m x (1 - cos 40 deg), in mm/%, and a little for the gradient
 }
 
 }    // namespace

@@ -20,7 +20,7 @@ if [ -z "${DISPLAY-}${WAYLAND_DISPLAY-}${QT_QPA_PLATFORM-}" ]; then
         9>"$screen/number" 2>"$screen/log" &
     servers+=($!)
     read -r number <"$screen/number" || { cat "$screen/log" >&2; exit 1; }
-    export DISPLAY=:$number
+    export DISPLAY=:$number XDG_RUNTIME_DIR=${XDG_RUNTIME_DIR-$screen}
     openbox >>"$screen/log" 2>&1 &    # frames with buttons, to move and close windows
     servers+=($!)
     say "There is no display here, so KOVA++ runs on a virtual one. Look at it with a VNC viewer on this machine:"

@@ -15,5 +15,11 @@ fi
 [ "$(LC_ALL=de_DE.UTF-8 locale decimal_point)" = , ] || { say "The locale with a decimal comma does not work."; exit 1; }
 
 export QT_QPA_PLATFORM=offscreen CTEST_PARALLEL_LEVEL=${CTEST_PARALLEL_LEVEL-$(nproc)}
-LC_ALL=C.UTF-8 ctest --preset release --progress
-LC_ALL=de_DE.UTF-8 ctest --preset release --progress
+for language in C de_DE; do
+    export LC_ALL=$language.UTF-8
+    if [ -t 1 ]; then
+        ctest --preset release --progress
+    else
+        ctest --preset release | grep -vE '^ +Start |   Passed  '    # a log shows what failed
+    fi
+done

@@ -2,6 +2,12 @@
 
 say() { printf '%s\n' "$*" >&2; }
 
+# quietly <command...>: shows what it printed only when it fails.
+quietly() {
+    local output
+    output=$("$@" 2>&1) || { say "$output"; return 1; }
+}
+
 # need <package...>: installs those that are missing (Debian, Ubuntu); asks for rights only then.
 need() {
     command -v dpkg-query >/dev/null || return 0    # other systems: CMake says what it does not find
@@ -10,15 +16,15 @@ need() {
         [ "$(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
     done
     [ ${#missing[@]} = 0 ] && return
-    say "Installing ${missing[*]}"
+    say "Installing ${missing[*]} ..."
     local rights=()
     [ "$(id -u)" = 0 ] || rights=(sudo)
     if [ ${#rights[@]} = 1 ] && ! command -v sudo >/dev/null; then
         say "Please let an administrator run: apt-get install ${missing[*]}"
         exit 1
     fi
-    "${rights[@]}" apt-get -q update >&2 &&
-        "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -qy install --no-install-recommends "${missing[@]}" >&2
+    quietly "${rights[@]}" apt-get -q update &&
+        quietly "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -qy install --no-install-recommends "${missing[@]}"
 }
 
 # build <target>: the optimised program or all, in build/release, on all cores.
@@ -28,6 +34,6 @@ build() {
         export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}
         export CCACHE_SLOPPINESS=${CCACHE_SLOPPINESS-pch_defines,time_macros,include_file_mtime,include_file_ctime}
     fi
-    [ -f build/release/build.ninja ] || cmake --preset release >&2
+    [ -f build/release/build.ninja ] || quietly cmake --preset release
     cmake --build --preset release --target "$1" >&2
 }

@@ -91,7 +91,7 @@ IsotopeMap& ChosenIsotopes()
     return map;
 }
 
-int ReadIsotopeTable() { return KnownMap().Read(UserMapPath(KnownFile)) < 0 ? -1 : 1; }
+int ReadIsotopeTable() { return KnownMap().Read(UserMapPath(KnownFile)) <= 0 ? -1 : 1; }    // an empty file is none
 int ReadDiscoveryTable() { return DiscoveryMap().Read(UserMapPath(DiscoveryFile)) < 0 ? -1 : 1; }
 int ReadIsotopeMapFile(const std::string& path) { return ChosenIsotopes().Read(path); }
 bool WriteIsotopeTable() { return KnownMap().Write(UserMapPath(KnownFile)); }

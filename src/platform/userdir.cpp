@@ -37,7 +37,7 @@ int CopyFile(const std::string& name, CopyMode mode)
 {
     const std::string source = Paths().programDir + name, target = Paths().userDir + name;
     std::error_code error;
-    if (fs::exists(target, error)) {
+    if (fs::exists(target, error) && fs::file_size(target, error) > 0) {    // a full disk may have left an empty one
         if (mode == CopyMode::Missing || ReadWholeFile(source) == ReadWholeFile(target)) {
             return 0;
         }

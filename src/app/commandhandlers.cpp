@@ -103,7 +103,7 @@ void TMainWindow::CmImportTransport()
     const std::string name = user.OpenName("Transport Code files (*.*)|*.*", AbsolutePath(file, Paths().filesDir));
     if (name.empty() || !documents.AskSaveChanges()) return;
     const std::string caption = ExtractFileName(name, true);
-    const auto text = ReadWholeFile(name);
+    const auto text = ReadTextFile(name);
     TransportDeck deck;
     const std::string problem = text ? ReadTransportDeck(*text, deck) : "Coluldn't open!";
     if (!problem.empty()) {

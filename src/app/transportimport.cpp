@@ -17,13 +17,17 @@
 
 // ---------------------------------------------------------------- reading
 
-// The text between the first pair of the first kind of marks that has one.
-static std::string FindLabel(const std::string& element, const std::string& otherwise)
+// The text between the first pair of the first kind of marks that has one. It may stand anywhere among the numbers, so it
+// is taken out.
+static std::string TakeLabel(std::string& element, const std::string& otherwise)
 {
     for (char mark : {'"', '\'', '/'}) {
         const size_t from = element.find(mark);
         const size_t to = from == std::string::npos ? from : element.find(mark, from + 1);
-        if (to != std::string::npos) return element.substr(from + 1, std::min<size_t>(to - from - 1, 19));
+        if (to == std::string::npos) continue;
+        const std::string label = element.substr(from + 1, std::min<size_t>(to - from - 1, 19));
+        element.replace(from, to + 1 - from, " ");
+        return label;
     }
     return otherwise;
 }
@@ -39,6 +43,11 @@ static bool IsStandardUnit(const TransportElement& card)
     for (const char* name : names[code - 1])
         if (name && SameText(Trim(card.label), name)) return true;
     return false;
+}
+
+static std::string TellUnits(const std::string& card)
+{
+    return "Units are changed by \"" + Trim(card) + "\".\nOnly cm, mrad, %, m, degrees, kG and GeV/c are understood.";
 }
 
 std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
@@ -58,6 +67,9 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
             const std::string element = line.substr(at, end - at);
             const bool inactive = static_cast<int>(ReadNumber(element).value_or(0)) == -10;
             if (end == std::string::npos || !(std::isdigit(static_cast<unsigned char>(element[0])) || inactive)) {
+                const std::string word = element.substr(0, element.find_first_of(" \t\r;"));
+                for (const char* units : {"UMM", "UMAD", "UMETER", "UMICR"})
+                    if (SameText(word, units)) return TellUnits(word);
                 // Comments in brackets are meant to be passed over.
                 if (element[0] != '(') deck.skipped.push_back(Trim(line.substr(at)));
                 break;
@@ -66,16 +78,16 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
 
             TransportElement read;
             read.active = !inactive;
-            read.label = FindLabel(element, Format("_%03d", count + 1));
+            std::string numbers = element;
+            read.label = TakeLabel(numbers, Format("_%03d", count + 1));
             std::fill(std::begin(read.values), std::end(read.values), NoValue);
-            const char* next = element.c_str();
+            const char* next = numbers.c_str();
             for (int i = 0; i < 9 && next; ++i) next = ScanDouble(read.values[i], next);
             const double code = std::abs(read.values[0]);
             read.type = static_cast<int>(code);
             read.subType = static_cast<int>((code - read.type + 0.001) * 10);
             if (read.type == 15 && !IsStandardUnit(read))
-                return "Units are changed by \"" + Trim(element) +
-                       "\".\nOnly cm, mrad, %, m, degrees, kG and GeV/c are understood.";
+                return TellUnits(element);
             deck.elements.push_back(read);
             ++count;
         }
@@ -88,9 +100,15 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
 namespace {
 
 struct Builder {
+    std::vector<std::string>& skipped;
     double special[21] = {};          // type 16: dimensions of the magnets that follow
-    double brho_Tm = 0;               // of the last BEAM element
+    double brho_Tm = GetBeamBrho();   // of the last BEAM element, before it of the present beam
     double entrance_deg = NoValue;    // pole face before the next magnet
+
+    static double GetBeamBrho()
+    {
+        return BrhoFromEnergy(Projectile().energy_MeVu, Projectile().GetIonMassAtOwnQ(), Projectile().GetQ());
+    }
 
     static void SetPlain(BLOCK_D& magnet)
     {
@@ -113,7 +131,7 @@ struct Builder {
             if (v[i + 1] > 0) BeamEmittance()[i] = v[i + 1] * toOurs[i];
         BeamAxisOffset().Zero();
         if (v[7] > 0) Projectile().energy_MeVu = EnergyFromMomentum(Projectile(), 1000 * v[7]);
-        brho_Tm = BrhoFromEnergy(Projectile().energy_MeVu, Projectile().GetIonMassAtOwnQ(), Projectile().GetQ());
+        brho_Tm = GetBeamBrho();
 
         auto& tuning = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole, "tuning"));
         tuning.SetSecondOrder(false);
@@ -136,6 +154,12 @@ struct Builder {
         } else {
             entrance_deg = angle_deg;
         }
+    }
+
+    void ForgetPoleFace()
+    {
+        if (HasValue(entrance_deg)) skipped.push_back(Format("pole face of %g degrees without a magnet beside it", entrance_deg));
+        entrance_deg = NoValue;
     }
 
     void Bend(const TransportElement& element)
@@ -185,21 +209,28 @@ struct Builder {
         if (quadrupole) magnet.SetShowLength(2);
     }
 
-    void Constraint(const TransportElement& element)
+    bool Constraint(const TransportElement& element)
     {
         const double* v = element.values;
         auto& fit = static_cast<BLOCK_Fit&>(*CreateBlock(BlockKind::Fit, element.label));
         const int i = static_cast<int>(v[1]), j = static_cast<int>(v[2]);
-        fit.active = element.active;
         fit.operand = element.subType;
-        fit.value = v[3];
-        fit.precision = v[4];
-        fit.constraint = i < 0 ? (j - 1) + 6 * (-i - 1) : i + BLOCK_Fit::FirstSize - 1;    // R(i, j) or a beam size
+        if (HasValue(v[3])) fit.value = v[3];
+        if (HasValue(v[4])) fit.precision = v[4];
+        // R(i, j) or a beam size. Correlations of the beam have no constraint here.
+        const bool inMatrix = i >= -6 && i < 0 && j > 0 && j <= 6, isSize = i > 0 && i <= 7 && (i == j || j <= 0);
+        if (inMatrix) fit.constraint = (j - 1) + 6 * (-i - 1);
+        if (isSize) fit.constraint = i + BLOCK_Fit::FirstSize - 1;
+        const bool understood = (inMatrix || isSize) && HasValue(v[3]) && HasValue(v[4]);
+        fit.active = element.active && understood;
+        return understood;
     }
 
     bool Build(const TransportElement& element)
     {
         const double* v = element.values;
+        const bool touchesMagnet = element.type == 2 || element.type == 4 || element.type == 15 || element.type == 16;
+        if (!touchesMagnet) ForgetPoleFace();
         switch (element.type) {
             case 1: Beam(v); return true;
             case 2:
@@ -213,7 +244,7 @@ struct Builder {
             case 4: Bend(element); return true;
             case 5:
             case 18: Multipole(element); return true;
-            case 10: Constraint(element); return true;
+            case 10: return Constraint(element);
             case 15: return true;    // units, found good when the deck was read
             case 16:
                 if (v[1] < 1 || v[1] >= 21 || !HasValue(v[2])) return false;
@@ -240,8 +271,9 @@ void BuildFromTransport(TransportDeck& deck)
     BeamEmittance().ResetCardWords();
     Blocks().DeleteSpectrometer();
 
-    Builder builder;
+    Builder builder{deck.skipped};
     for (const TransportElement& element : deck.elements)
         if (!builder.Build(element))
             deck.skipped.push_back(Format("element %d", element.type) + " \"" + element.label + "\"");
+    builder.ForgetPoleFace();
 }

@@ -404,10 +404,24 @@ TEST(TransportImport, ElementsBecomeBlocks)
     EXPECT_EQ(fit->GetNext(), nullptr);
     EXPECT_EQ(deck.skipped.size(), 1u);                     // type 13
 
+    // Labels may stand first. Without a BEAM element the magnets are set for the present beam. What would give a wrong
+    // line or a wrong fit is told.
+    Projectile().SetNucleus(Celement(1, 0, 1));
+    Projectile().energy_MeVu = 174.17;    // 0.6 GeV/c, 2.0014 Tm
+    ASSERT_EQ(ReadTransportDeck("t\n0\n4. 'B2' 2. 10. 0.; 2. 8.; 2. 7.; 3. 'D' 1.5; 10. 2. 1. 0. .01 'waist';\n", deck), "");
+    BuildFromTransport(deck);
+    bend = static_cast<BLOCK_D*>(Blocks().Stripper().GetNext());
+    EXPECT_NEAR(bend->radius_m, 2.0014, 1e-3);
+    EXPECT_EQ(bend->exit.angle_deg, 8);
+    EXPECT_EQ(bend->GetNext()->GetLength(), 1.5);
+    EXPECT_FALSE(static_cast<BLOCK_Fit*>(Blocks().Last())->active);
+    EXPECT_EQ(deck.skipped, (std::vector<std::string>{"pole face of 7 degrees without a magnet beside it", "element 10 \"waist\""}));
+
     EXPECT_EQ(ReadTransportDeck("", deck), "emppty file");
     EXPECT_EQ(ReadTransportDeck("no\nstart\n", deck), "It's not Transport file!");
     EXPECT_EQ(ReadTransportDeck("t\n0\n15. 8. 'M' 1.;\n", deck), "");
-    EXPECT_NE(ReadTransportDeck("t\n0\n15. 8. 'FT' 0.3048;\n", deck), "");
+    for (const char* units : {"15. 8. 'FT' 0.3048;", "UMM;"})
+        EXPECT_NE(ReadTransportDeck(std::string("t\n0\n") + units, deck), "") << units;
 }
 
 TEST(ReverseConfiguration, TurnsTheLineAround)

@@ -17,6 +17,7 @@
 #include <array>
 #include <memory>
 #include <string>
+#include <utility>
 
 class BLOCK_Cible;
 class BLOCK_Optic;
@@ -88,7 +89,7 @@ struct BlockData {
     virtual ~BlockData() = default;
     virtual void Resize() {}    // the number of points of distributions has changed
 };
-enum class BlockUser { Kinematics, Transport, MonteCarlo, Plots, Scheme, Count };
+enum class BlockUser { Transport, MonteCarlo, Plots, Scheme, Count };
 
 class BLOCK {
 public:
@@ -195,6 +196,11 @@ public:
         return static_cast<Data&>(*slot);
     }
     BlockData* FindData(BlockUser user) const { return data[int(user)].get(); }    // null: not made yet
+    // Puts other data in their place, and returns them.
+    std::unique_ptr<BlockData> ExchangeData(BlockUser user, std::unique_ptr<BlockData> other)
+    {
+        return std::exchange(data[int(user)], std::move(other));
+    }
 
 protected:
     BLOCK(BlockKind kind, BlockCategory category);

@@ -57,7 +57,7 @@ struct BLOCK_Cible_Component {
     distribution gateA{0, 1, -1}, gateAi{0, 1, -1}, gateAX{0, 1, -1}, gateAXi{0, 1, -1}, gateAP{0, 1, -1};
 };
 
-// The production target. The reaction kinematics of the present fragment hang on it as BlockUser::Kinematics.
+// The production target. What carries the present fragment down the line hangs on it as BlockUser::Transport.
 class BLOCK_Cible : public BLOCK_Compound_CS {
 public:
     BLOCK_Cible();

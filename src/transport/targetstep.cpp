@@ -374,7 +374,7 @@ double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, di
     const Compound& material = target.material;
     const Cproj& beam = Projectile();
     const bool isBeam = record.GetFlag();
-    const double thickness = std::max(target.GetThickness(), 1e-10);
+    const double thickness = std::max(target.GetThickness(), 1e-6);    // all depths have an energy of their own
     const int n = energies.GetLastIndex();
     const double E0 = beam.energy_MeVu;
 

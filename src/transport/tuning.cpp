@@ -232,12 +232,17 @@ double CalcMaxEnergyFromBrho(int charge)
     return behind > E0 ? -1 : GetRange(Projectile(), E0, target) - GetRange(Projectile(), behind, target);
 }
 
-// What a calculation at the target changes there, put back at the end of a scope.
+// What a calculation at the target changes there, put back at the end of a scope. The target gets a walk of its own for
+// it, since another one may be under way and ask.
 namespace {
 class TargetState {
 public:
-    TargetState() { Exchange(); }
-    ~TargetState() { Exchange(); }
+    TargetState() : walk(Blocks().Target().ExchangeData(BlockUser::Transport, nullptr)) { Exchange(); }
+    ~TargetState()
+    {
+        Exchange();
+        Blocks().Target().ExchangeData(BlockUser::Transport, std::move(walk));
+    }
     TargetState(const TargetState&) = delete;
 
 private:
@@ -246,9 +251,10 @@ private:
         distribution momentumIn{0, 1, 1}, momentumOut{0, 1, 1};
         double factors[3];
     };
+    std::unique_ptr<BlockData> walk;
     Layer layers[2];
     BLOCK_Cible_Component components[2];
-    distrFour current;
+    distrFour current, entry;
     double reactionFactor = 1;
     bool saved = false;
 
@@ -266,6 +272,7 @@ private:
         }
         for (int plane = 0; plane < 2; ++plane) Move(target.components[plane], components[plane]);
         Move(target.current, current);
+        Move(target.entry, entry);
         if (saved)
             target.SetReactionFactor(reactionFactor);
         else
@@ -282,14 +289,13 @@ void ConnectTransmission()
     TransmissionAnswers& answers = AskTransmission();
     answers.settingOptimum = [](const Creglage& ion) {
         const TargetState state;
-        Walk walk;    // another one may be under way and ask this
         Ccalc record(ion);
         record.SetResultsToOne();
         record.SetMechanism(Options().mechanism);
         record.SetFlag(ion.GetFlag());
         TransmissionAnswers::Optimum result;
         if (CalcFragmentEnergyRange(record, true).mean > 0)
-            result.momentum = std::max(walk.CalcOptimum(record, HasKinematics(ion)), 0.0);
+            result.momentum = std::max(TargetWalk().CalcOptimum(record, HasKinematics(ion)), 0.0);
         result.energy_MeVu = record.Get(ColEnergyAfterTarget);
         result.width_MeVu = record.Get(ColEnergyDeviation);
         return result;

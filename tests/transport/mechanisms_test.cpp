@@ -153,6 +153,30 @@ TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
     }
 }
 
+// An RF separator before the first magnet asks for the momentum of the setting fragment while the fragments are under
+// way. Its aperture must cut the same cone as that of any other block.
+TEST(Mechanisms, ApertureBeforeTheFirstMagnet)
+{
+    ConnectTransmission();
+    const OneDipole line(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(82, 1));
+    BLOCK* const separator = CreateBlock(BlockKind::RFsepar, "", &Blocks().Stripper());
+    AssignChargeSections();
+    RecalculateOptics();
+    ResultColumns().InitTable();
+    const auto transmit = [&](BLOCK& narrow) {
+        for (BLOCK* block : {separator, static_cast<BLOCK*>(line.dipole)})
+            for (BLOCK_Component& plane : block->planes) {
+                plane.useAngularAcceptance = block == &narrow;
+                plane.angularAcceptance_mrad = 20;
+                plane.slits.SetUsed(false);
+            }
+        return line.Transmit(50, 82).Get(ColTotalTransmission);
+    };
+    const double atDipole = transmit(*line.dipole);
+    EXPECT_GT(atDipole, 0.01);
+    EXPECT_NEAR(transmit(*separator), atDipole, 0.02 * atDipole);
+}
+
 // 9Be(12C,13N)8Li: the energies of the fragment at 0 and 180 degrees by hand, from the masses.
 TEST(Mechanisms, TwoBodyReaction)
 {

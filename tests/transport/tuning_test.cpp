@@ -35,6 +35,18 @@ TEST(Tuning, EveryMagnetGetsItsRigidity)
     EXPECT_LT(line.dipoles[2]->GetBrho(), 1e-3);
 }
 
+// Fragments of a vanishing target still have the velocity of the beam.
+TEST(Tuning, WithoutATarget)
+{
+    Ca48Line line(0);
+    Options().velocityMethod = 0;
+    Options().V0 = 1;
+    Blocks().Target().material.SetThickness(0, ThicknessUnit::MgCm2);
+    EXPECT_EQ(TuneForSettingFragment(), 1);
+    const double gamma = 1 + 140 / 931.494, mass_MeV = 41.972 * 931.494;    // of bare 42S
+    EXPECT_NEAR(line.dipoles[0]->GetBrho(), std::sqrt(gamma * gamma - 1) * mass_MeV / 16 / 299.792, 0.002);
+}
+
 TEST(Tuning, Impossible)
 {
     Ca48Line line;

@@ -52,7 +52,7 @@ void SaveAsPreviousArea();
 // Isomers of calculated nuclei. Their number, -1 for none.
 int RebuildIsomerList();
 int RegisterIsomer(const Ccalc& record);
-int FindIsomer(const Celement& nucleus);    // -1: not there
+int FindIsomer(const Celement& nucleus);    // -1: there are none, -2: none of this nucleus
 
 // Descending by Z, N, charges and mechanism, as reports and documents want it.
 void SortCalculatedNuclei();

@@ -23,7 +23,7 @@ namespace {
 const char* const ShortMechanism[TransportMechanismCount] = {"FA", "FR", "FF", "CF", "AL", "AM",
                                                              "AH", "TB", "IS", "T1", "T2", "T3"};
 const char* const FriedmanModeNames[4] = {"Energy from Qg", "Excitation from dSurface", "Qg + dSurface", "Qg"};
-const char* const ConvolutionModeNames[3] = {"Qg", "dSurface", "Qg + dSurface"};
+const char* const ConvolutionModeNames[3] = {"Qg", "dSurface", "Qg+Surface"};
 const char* const MultipoleNames[4] = {"m-drift", "QUADrupole", "SEXTupole", "MULTipole"};
 const char* const IntensityUnitNames[4] = {"enA", "pnA", "pps", "kW "};
 const char* YesNo(int value) { return value ? "Yes" : "No"; }
@@ -182,7 +182,7 @@ void PrintBlocks(Report& report)
     report.text += std::string("\n\n") + Rule91 + "|     Block        |       Name      |            Principal characteristics               |\n" + Rule91;
     for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled())
         report.text += "|" + Cell(std::string(" ") + b->GetKindName(), 18) + "|" + Cell(" " + b->GetName(), 17) + "|" +
-                       Cell(DescribeBlock(*b), 52) + "|\n";
+                       Cell(" " + DescribeBlock(*b), 52) + "|\n";
     report.text += Rule91;
 }
 

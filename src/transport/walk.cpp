@@ -119,15 +119,13 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
         current->StoreCorrelationSlopes();
         if (StoreForPlot(*current)) return 0;
         if (options->blockStatistics) current->StoreDistributions(record);
-        BLOCK* const start = current;
         current = current->GetNextEnabled();
 
         if (store) {
             FoldSecondaryReactions(record);
             production = ProductionFactor(record);
-            double rate = Projectile().GetIntensity(IntensityUnit::pps) * production;
-            rate *= Transmission(target, record);
-            rate *= secondaryTarget ? start->GetTransmission() : Transmission(stripper, record);
+            const double rate = Projectile().GetIntensity(IntensityUnit::pps) * production *
+                                Transmission(target, record) * Transmission(stripper, record);
             if (rate < Options().rateThreshold && !options->keepAllRates) {
                 production = 0;
                 current = nullptr;
@@ -353,7 +351,7 @@ Walk::Step Walk::ProcessOptic(BLOCK_Optic& block, Ccalc& record)
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
     const double accepted = ApplyAngularAcceptance(block, record);
-    if (!(accepted > 0) || !passes()) return Step::Stop;
+    if (!passes() || !(accepted > 0)) return Step::Stop;
     if (block.GetKind() == BlockKind::Delay) {
         ApplyDelay(static_cast<BLOCK_Delay&>(block), record);
         if (!passes()) return Step::Stop;

@@ -30,61 +30,51 @@ void FillTails(double* v, int count)
     }
 }
 
-struct Moments {
-    double mean = 0, sigma = 0;
-};
-Moments MomentsOf(const Samples& component)
+// A component on the common grid of the result, with maximum 1. Each of its points is shared out among the six grid points
+// around it by Lagrange's polynomials: area, mean, width and the next moments stay, however narrow or sharp the component
+// is and wherever it lies between the points. A result would jump when values were read off at the grid points instead.
+void LayOntoGrid(const Samples& component, double lo, double step, int n, double* v)
 {
-    double sum = 0, first = 0, second = 0;
-    for (int i = 0; i <= component.n; i++) {
-        const double v = std::max(component.values[i], 0.0);
-        sum += v;
-        first += v * i;
-        second += v * i * i;
+    PointScratch sums(n + 6);    // two points more at the low end, three at the high end
+    double* const sum = sums.Get();
+    std::fill_n(sum, n + 6, 0.0);
+    const double first = (component.xmin - lo) / step, pace = component.step / step;
+    for (int j = 0; j <= component.n; j++) {
+        const double value = component.values[j];
+        if (!(value > 0)) continue;
+        const double place = std::clamp(first + j * pace, 0.0, static_cast<double>(n));
+        const int i = static_cast<int>(place);
+        const double t = place - i, a = t + 2, b = t + 1, d = t - 1, e = t - 2, f = t - 3;
+        const double ab = a * b * value / 12, ef = e * f * value / 12, td = t * d;
+        sum[i] -= b * td * ef / 10;
+        sum[i + 1] += a * td * ef / 2;
+        sum[i + 2] -= ab * d * e * f;
+        sum[i + 3] += ab * t * e * f;
+        sum[i + 4] -= ab * td * f / 2;
+        sum[i + 5] += ab * td * e / 10;
     }
-    if (!(sum > 0)) return {};
-    first /= sum;
-    return {component.xmin + first * component.step,
-            component.step * std::sqrt(std::max(second / sum - first * first, 0.0))};
+    const double peak = *std::max_element(sum + 2, sum + n + 3);
+    for (int i = 0; i <= n; i++) v[i] = peak > 0 ? sum[i + 2] / peak : i == n / 2;    // an empty one changes nothing
 }
 
-// Below this width, in steps of the grid, a shape slips through between the points.
-constexpr double ResolvedWidth = 1.2;
-
-// Every sample goes to the three points around it, so that sum, mean and width stay.
-void SpreadOntoGrid(const Samples& component, double lo, double step, int n, double* v)
-{
-    std::fill_n(v, n + 1, 0.0);
-    for (int i = 0; i <= component.n; i++) {
-        const double height = component.values[i], place = (component.xmin + i * component.step - lo) / step;
-        const int nearest = static_cast<int>(std::lround(place));
-        if (!(height > 0) || nearest < 1 || nearest > n - 1) continue;
-        const double d = place - nearest;
-        v[nearest - 1] += height * d * (d - 1) / 2;
-        v[nearest] += height * (1 - d * d);
-        v[nearest + 1] += height * d * (d + 1) / 2;
-    }
-}
-
-// A component on the common grid of the result, with maximum 1.
-void SampleOntoGrid(const Samples& component, double lo, double step, int n, int method, bool log, int mode, double* v)
+// The same from the values at the grid points, with tails beyond the range.
+void SampleWithTails(const Samples& component, double lo, double step, int n, int method, bool log, double* v)
 {
     double peak = 0;
-    const bool narrow = component.step < step && MomentsOf(component).sigma < ResolvedWidth * step;
-    if (narrow) SpreadOntoGrid(component, lo, step, n, v);
     for (int i = 0; i <= n; i++) {
-        if (!narrow) v[i] = std::max(component.Value(lo + i * step, method, log), 0.0);
+        v[i] = std::max(component.Value(lo + i * step, method, log), 0.0);
         peak = std::max(peak, v[i]);
     }
     if (peak == 0) {    // it fell between two points and can only shift the others
         v[n / 2] = 1;
         return;
     }
-    if (mode == 2) FillTails(v, n + 1);
+    FillTails(v, n + 1);
     for (int i = 0; i <= n; i++) v[i] /= peak;
 }
 
-// Sum of two quantities, both sampled on the same grid around 0.
+// Sum of two quantities, both around 0. With an odd number of intervals 0 lies between two points, and the grid of the
+// second one is half a step further up.
 void SumOnGrid(const double* a, const double* b, int n, double* result)
 {
     Array<double> sum(2 * n + 2);
@@ -92,8 +82,7 @@ void SumOnGrid(const double* a, const double* b, int n, double* result)
         if (a[j] == 0) continue;
         for (int i = 0; i <= n; i++) sum[i + j] += a[j] * b[i];
     }
-    // an odd number of intervals has 0 between two points
-    for (int i = 0; i <= n; i++) result[i] = (sum[i + n / 2] + sum[i + (n + 1) / 2]) / 2;
+    for (int i = 0; i <= n; i++) result[i] = std::max(sum[i + n / 2], 0.0);
 }
 
 }    // namespace
@@ -111,29 +100,31 @@ void distribution::ConvolvePair(distribution* const pair[2], int method, bool lo
 void distribution::Convolve(int count, distribution* const list[], int method, bool log, int mode, bool pairwise)
 {
     // The result spans the sum of the ranges. Everything is computed around 0, where the points lie exactly.
-    double width = 0, centre = 0, widestStep = 0;
+    double widestStep = 0;
     for (int k = 0; k < count; k++) {
         if (!list[k]) continue;
         distribution& d = *list[k];
         d.Normalize();
         double first, last;
         if (!pairwise && d.GetNonZeroRange(first, last) == 0) d.AddGeometricTails();
-        width += d.xmax - d.xmin;
-        centre += (d.xmin + d.xmax) / 2;
         widestStep = std::max(widestStep, d.step);
     }
     const double leastStep = widestStep / std::max(pairwise ? n / 2 - 1 : n / 2, 1);
     const auto takesPart = [&](int k) { return list[k] && list[k]->step > leastStep; };
+    double width = 0, centre = 0;
     int kept = 0;
     distribution* single = nullptr;
     for (int k = 0; k < count; k++) {
         if (!list[k]) continue;
-        const distribution& d = *list[k];
+        distribution& d = *list[k];
+        width += d.xmax - d.xmin;
         if (takesPart(k)) {
+            centre += (d.xmin + d.xmax) / 2;
             kept++;
-            single = list[k];
-        } else    // it only shifts the others
-            centre += MomentsOf({d.values.data(), -(d.xmax - d.xmin) / 2, (d.xmax - d.xmin) / 2, d.step, d.n}).mean;
+            single = &d;
+        } else {
+            centre += d.GetMaxValue() > 0 ? d.GetMean() : (d.xmin + d.xmax) / 2;
+        }
     }
 
     if (kept == 1) {
@@ -143,18 +134,25 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
         StackArray<6 * 1040> scratch(GridConvolution::MemorySize(n));
         double* const memory = scratch.Get();
         const double lo = -width / 2, gridStep = width / n;
+        const bool bySpline = method == SplineMethod && !log && (pairwise || mode == 2);
         const auto centred = [&](distribution& d) {
             const double half = (d.xmax - d.xmin) / 2;
-            if (method == SplineMethod && !log && !d.splineValid) d.BuildSpline();
-            return Samples{d.values.data(), -half, half, d.step, d.n, d.splineValid ? d.spline2nd.data() : nullptr};
+            if (bySpline && !d.splineValid) d.BuildSpline();
+            return Samples{d.values.data(), -half, half, d.step, d.n, bySpline ? d.spline2nd.data() : nullptr};
+        };
+        const auto layOntoGrid = [&](distribution& d, double start, double* v) {
+            if (mode == 2) {
+                SampleWithTails(centred(d), start, gridStep, n, method, log, v);
+            } else {
+                LayOntoGrid(centred(d), start, gridStep, n, v);
+            }
         };
         if (pairwise) {
             AddShifted(centred(*list[0]), centred(*list[1]), lo, gridStep, method, log, memory);
         } else if (IsPowerOfTwo(n)) {
             GridConvolution convolution(n, memory);
             for (int k = 0; k < count; k++) {
-                if (!takesPart(k)) continue;
-                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, convolution.Next());
+                if (takesPart(k)) layOntoGrid(*list[k], lo, convolution.Next());
             }
             convolution.Finish(values.data());
         } else {
@@ -162,7 +160,7 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
             bool first = true;
             for (int k = 0; k < count; k++) {
                 if (!takesPart(k)) continue;
-                SampleOntoGrid(centred(*list[k]), lo, gridStep, n, method, log, mode, first ? memory : next);
+                layOntoGrid(*list[k], first || n % 2 == 0 ? lo : lo + gridStep / 2, first ? memory : next);
                 if (!first) SumOnGrid(memory, next, n, memory);
                 first = false;
             }
@@ -211,7 +209,7 @@ void distribution::ForwardSpectrum(Complex* spectrum) const
     Array<double> memory(4 * n);
     double* const m = memory.data();
     std::copy_n(values.begin(), n, m);
-    const SplitComplex sum = FourierSum({m, m + n}, {m + 2 * n, m + 3 * n}, n, Circle::Exact);
+    const SplitComplex sum = FourierSum({m, m + n}, {m + 2 * n, m + 3 * n}, n);
     for (int k = 0; k < n; k++) spectrum[k] = Complex(sum.re[k], -sum.im[k]) / static_cast<double>(n);
 }
 

@@ -24,11 +24,11 @@ void Store(double* p, Pair v) { __builtin_memcpy(p, &v, sizeof v); }
 struct Factors {
     std::vector<double> re, im;
 
-    Factors(int n, double twoPi) : re(n), im(n)
+    explicit Factors(int n) : re(n), im(n)
     {
         for (int first = 1; first < n; first *= 2) {
             for (int b = 0; b < first; b++) {
-                const double angle = twoPi * b / (2 * first);
+                const double angle = std::numbers::pi * b / first;
                 re[first + b] = std::cos(angle);
                 im[first + b] = std::sin(angle);
             }
@@ -133,12 +133,10 @@ SplitComplex Transform(SplitComplex x, SplitComplex y, int n, const Factors& f)
 
 }    // namespace
 
-SplitComplex FourierSum(SplitComplex x, SplitComplex spare, int n, Circle circle)
+SplitComplex FourierSum(SplitComplex x, SplitComplex spare, int n)
 {
-    constexpr double Rounded = 6.283185307, Exact = 2 * std::numbers::pi;
-    static const Factors exact(UsualLength, Exact), rounded(UsualLength, Rounded);
-    if (n > UsualLength) return Transform(x, spare, n, Factors(n, circle == Circle::Exact ? Exact : Rounded));
-    return Transform(x, spare, n, circle == Circle::Exact ? exact : rounded);
+    static const Factors usual(UsualLength);
+    return n > UsualLength ? Transform(x, spare, n, Factors(n)) : Transform(x, spare, n, usual);
 }
 
 void InvertSpectrum(SplitComplex spectrum, SplitComplex spare, int n, int factorCount, double* values)
@@ -147,7 +145,7 @@ void InvertSpectrum(SplitComplex spectrum, SplitComplex spare, int n, int factor
         spectrum.re[n - k] = spectrum.re[k];
         spectrum.im[n - k] = -spectrum.im[k];
     }
-    const SplitComplex result = FourierSum(spectrum, spare, n, Circle::Rounded);
+    const SplitComplex result = FourierSum(spectrum, spare, n);
     const int shift = factorCount % 2 == 0 ? n / 2 : 0;
     const double scale = 1.0 / n;
     for (int i = 0; i < n - shift; i++) values[i] = result.re[i + shift] * scale;
@@ -172,7 +170,7 @@ void GridConvolution::MultiplySpectra()
 {
     const bool both = count % 2 == 0, first = count <= 2;
     if (!both) std::fill_n(z.im, n, 0.0);
-    const SplitComplex sum = FourierSum(z, spare, n, Circle::Exact);
+    const SplitComplex sum = FourierSum(z, spare, n);
     for (int k = 0; k <= n / 2; k++) {
         const int m = (n - k) & (n - 1);
         // the sum has the other sign in its exponent

@@ -7,14 +7,8 @@ struct SplitComplex {
     double* im;
 };
 
-// Which 2 pi the factors are made of.
-enum class Circle {
-    Exact,
-    Rounded    // 6.283185307: leaves a floor of some 1e-11 of the maximum under the result
-};
-
 // Sum over j of x[j] exp(+2 pi i jk / n). Both arrays are overwritten; the result stands where the answer says.
-SplitComplex FourierSum(SplitComplex x, SplitComplex spare, int n, Circle circle);
+SplitComplex FourierSum(SplitComplex x, SplitComplex spare, int n);
 
 // n + 1 values from a product of spectra with the sign -1 in the exponent, of which the frequencies 0 to n/2 count. An
 // even number of functions that were centred on the grid has its centre at point 0: the halves change places.

@@ -70,6 +70,31 @@ TEST(Convolution, NarrowComponentsKeepTheirMean)
             }
 }
 
+// What lies in the tails must not depend on where the edges of a box fall between the points of the common grid.
+TEST(Convolution, TailsOfABoxWithGaussians)
+{
+    const auto areaBeyond = [](double z) {    // integral of the upper tail of a Gaussian from z on
+        return std::exp(-z * z / 2) / std::sqrt(2 * std::numbers::pi) - z * std::erfc(z / std::sqrt(2)) / 2;
+    };
+    const double sigma = 5;    // 3 and 4 together
+    for (const int n : {32, 64}) {
+        for (double width = 4; width < 28; width += 1.1) {
+            SCOPED_TRACE("box of " + std::to_string(width) + ", " + std::to_string(n) + " points");
+            distribution first(0, 1, n), second(0, 1, n), box(0, 1, n), sum(0, 1, n);
+            first.FillGauss(-15, 15, 0, 3);
+            second.FillGauss(-20, 20, 0, 4);
+            box.FillRectangle(width, 0);
+            distribution* const list[] = {&first, &second, &box};
+            sum.ConvolveList(3, list, SplineMethod, false, 0);
+            for (const double far : {1.5, 2.5, 3.0}) {    // widths beyond the edge of the box: 5 % to 0.01 %
+                const double limit = width / 2 + far * sigma;
+                const double exact = sigma / width * (areaBeyond(far) - areaBeyond(far + width / sigma));
+                EXPECT_NEAR(sum.IntegralFraction(limit, 100), exact, (n == 32 ? 0.25 : 0.05) * exact) << far;
+            }
+        }
+    }
+}
+
 TEST(Convolution, TinyComponentsCountAsMuchAsLargeOnes)
 {
     distribution a(0, 1, 64), b(0, 1, 64), sum(0, 1, 64);

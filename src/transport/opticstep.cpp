@@ -181,9 +181,9 @@ void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
 // contain the turn. Any other angle enters through these matrices alone.
 void Walk::TransformRotateBlock(BLOCK& block)
 {
-    const double angle = static_cast<BLOCK_Rotate&>(block).GetAngle();
-    const bool swapPlanes = std::abs(angle) == 90;
-    const bool mirror[2] = {angle == -90 || angle == 180, angle == 90 || angle == 180};
+    const double angle = std::remainder(static_cast<BLOCK_Rotate&>(block).GetAngle(), 360);
+    const bool swapPlanes = std::abs(angle) == 90, halfTurn = std::abs(angle) == 180;
+    const bool mirror[2] = {angle == -90 || halfTurn, angle == 90 || halfTurn};
     CopyFromPrevious(block, swapPlanes);
     distrFour& set = Set();
     if (swapPlanes) {

@@ -188,6 +188,27 @@ TEST(Transmission, SlitBehindATurnedBeam)
     EXPECT_NEAR(transmitted(90, 1, up ? 5 : -25, up ? 25 : -5), straight, 0.01);
 }
 
+// Two turns that undo each other leave all as it was.
+TEST(Transmission, TurnAndTurnBack)
+{
+    const auto transmit = [](std::initializer_list<double> angles_deg) {
+        Ca48Line line;
+        BLOCK* place = line.dipoles[0];
+        for (const double angle : angles_deg) {
+            place = CreateBlock(BlockKind::Rotate, "", place);
+            static_cast<BLOCK_Rotate*>(place)->SetAngle(angle);
+        }
+        AssignChargeSections();
+        RecalculateOptics();
+        ResultColumns().InitTable();
+        return line.Transmit(16, 26).Get(ColTotalTransmission);
+    };
+    const double straight = transmit({});
+    EXPECT_GT(straight, 0.1);
+    for (const auto& turns : {std::initializer_list<double>{180, -180}, {180, 180}, {90, -90}, {90, 270}, {-180, 90, 90}, {360}})
+        EXPECT_NEAR(transmit(turns), straight, 0.005) << *turns.begin() << " deg";
+}
+
 // ---- the record
 
 TEST(Transmission, TrialWalksChangeNothing)

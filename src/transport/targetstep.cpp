@@ -61,20 +61,28 @@ static bool HasChargeColumn(const BLOCK& block)
            ResultColumns()[block.firstColumn + BlockColChargeRatio].state == ColumnState::Applies;
 }
 
-// How much wider a momentum spread of the fragment is behind the target than where the reaction made it, over all depths.
-static double GetSpreadGrowth(const Ccalc& record)
+// dp/p of the beam.
+static double GetBeamMomentumSpread() { return std::max(BeamEmittance()[5], 1e-6) * 0.01; }
+
+// The energy of a fragment where the beam has this one.
+static double EnergyOfFragment(const Ccalc& record, double beamEnergy, const Compound& material)
 {
-    const Cproj& beam = Projectile();
-    const Compound& target = Blocks().Target().material;
-    const double thickness = target.GetEntry3();
+    const double ratio = FragmentVelocityRatio(Projectile(), record, beamEnergy, Options().velocityMethod, true, material);
+    return ScaleEnergyByVelocity(beamEnergy, ratio);
+}
+
+// How much wider a momentum spread of the fragment is behind a layer than where the reaction made it, over all depths.
+static double GetSpreadGrowth(const Ccalc& record, double beamEnergy, const Compound& material)
+{
+    const double thickness = material.GetEntry3();
     double sum = 0;
     for (int i = 0; i <= 2; ++i) {    // Simpson's rule
         const double depth = i * thickness / 2;
-        const double E = GetEnergyAfterLayer(beam, beam.energy_MeVu, target, depth);
-        const double p = MomentumFromEnergy(record, ScaleEnergyByVelocity(E, FragmentVelocityRatioInTarget(beam, record, E)));
+        const double E = GetEnergyAfterLayer(Projectile(), beamEnergy, material, depth);
+        const double p = MomentumFromEnergy(record, EnergyOfFragment(record, E, material));
         const double step = 0.001 * p;
         const auto behind = [&](double momentum) {
-            return MomentumFromEnergy(record, GetEnergyAfterLayer(record, EnergyFromMomentum(record, momentum), target, thickness - depth));
+            return MomentumFromEnergy(record, GetEnergyAfterLayer(record, EnergyFromMomentum(record, momentum), material, thickness - depth));
         };
         const double low = behind(p - step), high = behind(p + step);
         if (!(low > 0)) return 1;    // it stops: the spectrum reaches 0 anyway
@@ -148,7 +156,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
     target.chargeFactor = stripper.chargeFactor = 1;
 
-    const double spread = std::max(BeamEmittance()[5], 1e-6) * 0.01;    // dp/p of the beam
+    const double spread = GetBeamMomentumSpread();
     const int momentumShape = BeamEmittance().cards[5].GetParam1();
     const double beamMomentum =
         mechanism == Mechanism::Isol
@@ -214,13 +222,11 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     right = std::max(right, 1e-4);
 
     // A spread that arises before the end of the target grows on the rest of the way, since slow ions lose more.
-    const double growth = isBeam ? 1 : GetSpreadGrowth(record);
+    const double growth = isBeam ? 1 : GetSpreadGrowth(record, E0, material);
     left *= growth;
     right *= growth;
     const double p = MomentumFromEnergy(record, meanEnergy);
     const double beamSpread = p * spread * growth;
-    const double energyDown = meanEnergy - EnergyFromMomentum(record, p - Hypot(beamSpread, left));
-    const double energyUp = EnergyFromMomentum(record, p + Hypot(beamSpread, right)) - meanEnergy;
 
     distribution& byReaction = scratch.New();
     byReaction.FillAsymGaussNormalized(-4 * left, 4 * right, 0, left, right, false);
@@ -278,7 +284,6 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
 
     double gaussWidth = Hypot(kinematicHalfWidth, excitationWidth);
     if (o.EnergyStragShape == 0) gaussWidth = Hypot(gaussWidth, straggling);
-    targetEnergyWidth_MeVu = std::max(0.001, Hypot((energyDown + energyUp) / 2, gaussWidth));
     distribution& strag = scratch.New();
     FillGauss(strag, gaussWidth, 4);
     if (o.EnergyStragShape == 1) {
@@ -577,8 +582,8 @@ double Walk::CalcStripperEnergyDistributions(const Ccalc& record, double& energy
         for (int i = 0; i <= n; ++i) {
             const double depth = i * thickness / n;
             const double Ep = GetEnergyAfterLayerSigned(beam, Ept, material, depth);
-            const double ratio = Ep > 0 ? FragmentVelocityRatio(beam, record, Ep, MorrisseyVelocity, false, material) : 1;
-            before[i] = GetEnergyAfterLayerSigned(record, ScaleEnergyByVelocity(Ep, ratio), material, thickness - depth);
+            const double Ef = Ep > 0 ? EnergyOfFragment(record, Ep, material) : Ep;
+            before[i] = GetEnergyAfterLayerSigned(record, Ef, material, thickness - depth);
             mapped.SetValueAt(i, 1);
         }
         mapped.ChangeVariable(before.data(), 1);
@@ -586,16 +591,22 @@ double Walk::CalcStripperEnergyDistributions(const Ccalc& record, double& energy
         byDepth.Normalize();
         Dump(byDepth, "carre_strip - E-stripper");
 
-        distribution& ofTarget = scratch.New();
-        FillGauss(ofTarget, targetEnergyWidth_MeVu, 3);
-        const double width = 1.3 * GoldhaberMomentumWidth(beam.GetA(), record.GetA()) * GammaFromEnergy(Ept);
-        const double p = MomentumFromEnergy(record, Ept);
-        const double down = std::max(Ept - EnergyFromMomentum(record, p - width), 1e-6);
-        const double up = std::max(EnergyFromMomentum(record, p + width) - Ept, 1e-6);
+        // The spread of the beam behind the target, and that of the reaction.
+        const double growth = GetSpreadGrowth(record, Ept, material), E = byDepth.GetMean();
+        const double p = MomentumFromEnergy(record, E);
+        const double ofMomentum = EnergyFromMomentum(record, p * (1 + GetBeamMomentumSpread() * growth)) - E;
+        const double straggling = GetEnergyStraggling(beam, beam.energy_MeVu, target.material, target.GetThickness());
+        distribution& ofBeam = scratch.New();
+        FillGauss(ofBeam, Hypot(ofMomentum, straggling * growth), 3);
+        const double gamma = Options().widthMethod == ConvolutionWidth ? 1 : GammaFromEnergy(E);
+        const double width = gamma * MomentumWidthDefaultModel(record, false) * growth;
+        const double asymmetry = Options().Asymmetry * 0.01;
+        const double down = std::max(E - EnergyFromMomentum(record, p - (1 + asymmetry) * width), 1e-6);
+        const double up = std::max(EnergyFromMomentum(record, p + (1 - asymmetry) * width) - E, 1e-6);
         distribution& ofReaction = scratch.New();
-        ofReaction.FillAsymGaussNormalized(-3 * down, 3 * up, 0, down, up, false);
+        ofReaction.FillAsymGaussNormalized(-4 * down, 4 * up, 0, down, up, false);
         distribution& fromStripper = scratch.New();
-        Convolve(fromStripper, {&byDepth, &ofTarget, &ofReaction}, SplineMethod);
+        Convolve(fromStripper, {&byDepth, &ofBeam, &ofReaction}, SplineMethod);
         fromStripper.NormalizeIntegral(1);
         Dump(fromStripper, "carre_strip - after strag & react");
 

@@ -157,7 +157,6 @@ private:
     int section = 0;                // of charge states
     bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
-    double targetEnergyWidth_MeVu = 0.001;
     distribution energySpread;      // what widens the energies besides the kinematics of fission
     BLOCK_Compound_CS* secondaryTarget = nullptr;
 

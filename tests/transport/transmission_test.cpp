@@ -188,6 +188,39 @@ TEST(Transmission, SlitBehindATurnedBeam)
     EXPECT_NEAR(transmitted(90, 1, up ? 5 : -25, up ? 25 : -5), straight, 0.01);
 }
 
+// It makes no difference how much of the beryllium stands in the target and how much in the stripper behind it.
+TEST(Transmission, TargetContinuedInTheStripper)
+{
+    for (const auto& [Z, N] : {std::pair(16, 26), {10, 15}}) {
+        double momentum = 0, width = 0, rate = 0;
+        for (const double inStripper : {0., 0.3, 0.999}) {
+            SCOPED_TRACE(Celement(Z, N).GetName() + ", share of the stripper " + std::to_string(inStripper));
+            Ca48Line line(0);
+            Options().rateThreshold = 0;
+            Blocks().Target().material.SetThickness(700 * (1 - inStripper), ThicknessUnit::MgCm2);
+            BLOCK_Stripper& stripper = Blocks().Stripper();
+            stripper.material = Compound(4, 700 * inStripper, ThicknessUnit::MgCm2);
+            stripper.material.SetDefect(0, true);
+            RunMonitorThatNeverStops monitor;
+            ClearCalculatedNuclei();
+            CurrentNucleus().SetBareZN(Z, N);
+            CalcNucleusTransmission(monitor);
+            ASSERT_EQ(CalculatedNuclei().GetLastIndex(), 0);
+            const Ccalc& record = CalculatedNuclei()[0];
+            distribution& behind = stripper.momentumOut;
+            if (inStripper == 0) {
+                momentum = behind.GetMean();
+                width = behind.GetSigma();
+                rate = record.Get(ColRate);
+                EXPECT_GT(rate, 0);
+            }
+            EXPECT_NEAR(behind.GetMean(), momentum, 0.0005 * momentum);
+            EXPECT_NEAR(behind.GetSigma(), width, 0.03 * width);
+            EXPECT_NEAR(record.Get(ColRate), rate, 0.05 * rate);
+        }
+    }
+}
+
 // Two turns that undo each other leave all as it was.
 TEST(Transmission, TurnAndTurnBack)
 {

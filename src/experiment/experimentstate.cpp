@@ -16,6 +16,8 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/fragmentwidth.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
@@ -157,4 +159,10 @@ void RepairModelCodes(OptionRecord& options)
 {
     if (options.chargeModel < 0 || options.chargeModel > 5) options.chargeModel = 1;
     if (options.EquilThickness != 1) options.EquilThickness = 0;
+    // The convolution model gives velocity and width together; one alone would leave the reaction without a width, or
+    // count it twice.
+    if ((options.velocityMethod == ConvolutionVelocity) != (options.widthMethod == ConvolutionWidth)) {
+        options.velocityMethod = ConvolutionVelocity;
+        options.widthMethod = ConvolutionWidth;
+    }
 }

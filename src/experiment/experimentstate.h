@@ -39,5 +39,5 @@ void ResetLine();
 void SetDistributionPoints(int points);
 void FollowDistributionPoints();    // the number that the options give with or without charge states
 
-// Files may hold codes of models that do not exist.
+// Files may hold codes of models that do not exist or do not go together.
 void RepairModelCodes(OptionRecord& options);

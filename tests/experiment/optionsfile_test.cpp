@@ -96,6 +96,17 @@ TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)
     EXPECT_EQ(o.velocityMethod, 0);   // a key of many sections counts only in its own
 }
 
+// The convolution model describes velocity and width of the fragments with one distribution.
+TEST_F(OptionsFile, ConvolutionModelIsForBothOrNone)
+{
+    for (const auto& [velocity, width, result] : {std::tuple(3, 0, 3), {0, 3, 3}, {3, 3, 3}, {2, 0, 2}}) {
+        WriteWholeFile(path, "[Velocity]\nMethod=" + std::to_string(velocity) + "\n[Momentum]\nMethod=" + std::to_string(width));
+        ASSERT_TRUE(ReadOptionsFile(path));
+        EXPECT_EQ(Options().velocityMethod, result);
+        EXPECT_EQ(Options().widthMethod == 3, result == 3);
+    }
+}
+
 TEST_F(OptionsFile, OnlyChangedSectionsAreWritten)
 {
     WriteWholeFile(path, "[Momentum]\nSigma0=95\nmine=1\n[Scheme]\nWidth=9\n");

@@ -10,6 +10,7 @@
 #include "platform/user.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace {
 
@@ -48,6 +49,21 @@ std::string ReadKeys(const ProfileFile& file, const std::vector<OptionSection>& 
     return problems;
 }
 
+// A document has sections of the same names, and a letter has none: changed options would later be written into them. A
+// file without any text is one of defaults.
+bool IsOptionsFile(const std::string& path)
+{
+    const std::optional<std::string> text = ReadTextFile(path);
+    if (!text || text->starts_with("Version ")) return false;
+    const ProfileFile file = ProfileFile::Parse(*text);
+    for (const OptionSection& section : OptionsFileSections())
+        if (!file.GetSection(section.name).empty()) return true;
+    std::istringstream lines(*text);
+    for (std::string line; std::getline(lines, line);)
+        if (const std::string content = Trim(line); !content.empty() && content[0] != ';') return false;
+    return true;
+}
+
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
@@ -55,7 +71,7 @@ std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 bool ReadOptionsFile(const std::string& name, User* user)
 {
     const std::string path = AbsolutePath(name, Paths().optionsDir);
-    if (!ReadWholeFile(path)) return false;
+    if (!IsOptionsFile(path)) return false;
     const ProfileFile file = ProfileFile::Load(path);
 
     StoredOptions stored = CollectStoredOptions();

@@ -2,6 +2,7 @@
 
 #include "everyoption.h"
 #include "experiment/changes.h"
+#include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/storedoptions.h"
 #include "nucdata/mass.h"
@@ -60,6 +61,17 @@ TEST_F(OptionsFile, AFileWithoutKeysGivesTheDefaults)
     ASSERT_TRUE(ReadOptionsFile("my.kopt"));    // in the folder "options"
     EXPECT_EQ(PrintAll(OptionsFileSections()), defaults);
     EXPECT_FALSE(ReadOptionsFile("none.kopt"));
+}
+
+// Changed options are written to the file that was read last.
+TEST_F(OptionsFile, OtherFilesAreNoOptions)
+{
+    Options().Sigma0 = 77;
+    for (const std::string& other : {MakeDocumentText(FilePart::Document), std::string("Dear colleague,\nplease find the beam.\n")}) {
+        WriteWholeFile(path, other);
+        EXPECT_FALSE(ReadOptionsFile(path));
+        EXPECT_EQ(Options().Sigma0, 77);
+    }
 }
 
 TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)

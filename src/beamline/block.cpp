@@ -8,6 +8,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"
 #include "nucdata/reglage.h"
+#include "platform/text.h"
 
 #include <cassert>
 #include <cmath>
@@ -49,7 +50,7 @@ std::string BLOCK::GetShortLabel() const { return GetKindLetter() + std::to_stri
 
 void BLOCK::SetName(const std::string& text, bool givenByUser)
 {
-    name = text.substr(0, text.find('\n'));
+    name = FirstLine(text);
     nameGiven = givenByUser && !name.empty();
     if (name.empty()) Blocks().RenumberKind(kind);
 }

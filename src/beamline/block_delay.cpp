@@ -33,7 +33,7 @@ const EfficiensyRegion& EfficiensyStruct::GetRegion(int A) const
 int EfficiensyRegionFile::SetFileName(const std::string& name, bool read)
 {
     const EfficiensyRegionFile before = *this;
-    fileName = name.substr(0, name.find('\n'));
+    fileName = FirstLine(name);
     table.reset();
     error.clear();
     if (!read || fileName.empty()) return 1;

@@ -5,6 +5,7 @@
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
 #include "platform/options.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -159,9 +160,9 @@ char BLOCK_Optic::GetFieldTypeLetter() const
     }
 }
 
-void BLOCK_Optic::SetCalibrationFileName(const std::string& name) { calibrationFile = name.substr(0, name.find('\n')); }
+void BLOCK_Optic::SetCalibrationFileName(const std::string& name) { calibrationFile = FirstLine(name); }
 
-void BLOCK_Optic::SetCosyFileName(const std::string& name) { cosyFile = name.substr(0, name.find('\n')); }
+void BLOCK_Optic::SetCosyFileName(const std::string& name) { cosyFile = FirstLine(name); }
 
 // ---- setting
 

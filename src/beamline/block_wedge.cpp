@@ -2,6 +2,7 @@
 
 #include "beamline/block_optic.h"
 #include "nucdata/reglage.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,9 +14,9 @@ BLOCK_Wedge::BLOCK_Wedge() : BLOCK_Compound_CS(BlockKind::Wedge, 4), ClassCalcul
     material.SetDefect(0.1, false);
 }
 
-void BLOCK_Wedge::SetProfileFileName(const std::string& name) { profileFile = name.substr(0, name.find('\n')); }
+void BLOCK_Wedge::SetProfileFileName(const std::string& name) { profileFile = FirstLine(name); }
 
-void BLOCK_Wedge::SetCustomFileName(const std::string& name) { customFile = name.substr(0, name.find('\n')); }
+void BLOCK_Wedge::SetCustomFileName(const std::string& name) { customFile = FirstLine(name); }
 
 const CurvedProfileBase* BLOCK_Wedge::ProfileInUse() const
 {

@@ -119,7 +119,7 @@ BLOCK* BlockList::Create(BlockKind kind, const std::string& name, BLOCK* insertA
     if (!block) return nullptr;
     if (kind == BlockKind::Target && !target) target = static_cast<BLOCK_Cible*>(block);
     if (kind == BlockKind::Stripper && !stripper) stripper = static_cast<BLOCK_Stripper*>(block);
-    block->name = name.substr(0, name.find('\n'));
+    block->name = FirstLine(name);
     block->nameGiven = !block->name.empty();
 
     if (!insertAfter) insertAfter = last;
@@ -432,7 +432,7 @@ void ResetAllLossCounters()
 
 // ---- the block for which another one is calculated
 
-void ClassCalculateForBlock::SetTargetName(const std::string& text) { name = text.substr(0, text.find('\n')); }
+void ClassCalculateForBlock::SetTargetName(const std::string& text) { name = FirstLine(text); }
 
 bool ClassCalculateForBlock::SetTargetBlock(const BLOCK* block)
 {

@@ -639,13 +639,9 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
         problem += "Can't read " + file + "\n";
         return result;
     }
-    int lineNumber = 0;
-    for (std::size_t start = 0; start < text->size();) {
-        const std::size_t end = std::min(text->find('\n', start), text->size());
-        const std::string line = text->substr(start, end - start);
-        start = end + 1;
-        lineNumber++;
-        if (line.empty() || line[0] == '!' || Trim(line).empty()) continue;
+    for (LineReader lines(*text); lines.Next();) {
+        const std::string& line = lines.line;
+        if (line[0] == '!' || Trim(line).empty()) continue;
 
         ExcitedNucleus nucleus{-1, -1, -1, NoValue, NoValue};
         double error;
@@ -658,7 +654,7 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
         if (nucleus.Z <= 0 || nucleus.Z > MaxZ || nucleus.N < 0 || nucleus.N > MaxN || nucleus.crossSection_mb < 0 ||
             code < 0 || code > 3 || !HasValue(nucleus.lower_MeV) || !HasValue(nucleus.upper_MeV)) {
             AppendFormat(problem, "%s, line %d: not \"Z N cross-section error R0 lower upper\"\n",
-                         ExtractFileName(file, true).c_str(), lineNumber);
+                         ExtractFileName(file, true).c_str(), lines.number);
             continue;
         }
         nucleus.shape = static_cast<WindowShape>(code);

@@ -173,11 +173,7 @@ void KeyExchange::FileName(const char* key, std::string& value, const std::strin
 
 void KeyExchange::WriteRows(std::string_view rows)
 {
-    for (size_t start = 0; writer && start < rows.size();) {
-        const size_t end = std::min(rows.find('\n', start), rows.size());
-        writer->Row(rows.substr(start, end - start));
-        start = end + 1;
-    }
+    for (LineReader lines(rows); writer && lines.Next();) writer->Row(lines.line);
 }
 
 std::string_view KeyExchange::ReadRows(const char* key)

@@ -124,11 +124,7 @@ void WriteUserCrossSections(DocumentWriter& writer)
     writer.Key("CSfile", name.empty() ? "NULL" : DocumentWriter::Protect(name));
 
     std::vector<std::string> comments;
-    for (size_t start = 0; start < list.GetComment().size();) {
-        const size_t end = std::min(list.GetComment().find('\n', start), list.GetComment().size());
-        comments.push_back(Trim(list.GetComment().substr(start, end - start)));
-        start = end + 1;
-    }
+    for (LineReader lines(list.GetComment()); lines.Next();) comments.push_back(Trim(lines.line));
     writer.Key("Comment", std::to_string(comments.size()));
     for (const std::string& comment : comments) writer.Row("; " + comment);
 
@@ -170,12 +166,10 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
     std::string name = section->Find("CSfile") ? section->Find("CSfile")->Text() : "NULL";
     std::replace(name.begin(), name.end(), '\\', '/');
     std::string comment;
-    if (const int lines = Count(*section, "Comment", 100000); lines > 0) {
-        std::string_view rows = section->Find("Comment")->rows;
-        for (int i = 0; i < lines && !rows.empty(); ++i) {
-            const size_t end = std::min(rows.find('\n'), rows.size());
-            const std::string line = Trim(rows.substr(0, end));
-            rows.remove_prefix(std::min(end + 1, rows.size()));
+    if (const int count = Count(*section, "Comment", 100000); count > 0) {
+        LineReader rows(section->Find("Comment")->rows);
+        while (rows.number < count && rows.Next()) {
+            const std::string line = Trim(rows.line);
             comment += Trim(line.substr(line.starts_with(';'))) + "\r\n";
         }
     }

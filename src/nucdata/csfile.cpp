@@ -24,20 +24,6 @@ std::string CrossSectionName(const std::string& name, bool absolute)
     return absolute ? AbsolutePath(name, folder) : RelativePath(name, folder);
 }
 
-// Calls a function with every line of a text, without its end.
-template <class Function>
-void ForEachLine(const std::string& text, Function function)
-{
-    for (std::size_t start = 0, number = 1; start < text.size(); ++number) {
-        std::size_t end = text.find('\n', start);
-        if (end == std::string::npos) end = text.size();
-        std::string line = text.substr(start, end - start);
-        while (!line.empty() && line.back() == '\r') line.pop_back();
-        function(line, static_cast<int>(number));
-        start = end + 1;
-    }
-}
-
 // The numbers of a line up to the first word that is none.
 std::vector<double> ReadNumbers(const std::string& line)
 {
@@ -65,6 +51,37 @@ std::string FindDecimalComma(const std::string& line)
     const std::size_t start = line.find_last_of(" \t|", comma) + 1, end = line.find_first_of(" \t|", comma);
     const std::string word = line.substr(start, end == std::string::npos ? end : end - start);
     return word.find('.') == std::string::npos ? word : std::string();    // two numbers with a point each
+}
+
+// Takes an entry from a line "Z N value [error] [R digit]", with excitation energies behind the digit where they are
+// expected. Returns what is wrong with the line, "" for nothing.
+std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
+{
+    // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
+    const std::size_t tag = line.find_first_of("Rr");
+    const std::string word = FindDecimalComma(line.substr(0, tag));
+    if (!word.empty())
+        return "\"" + word + "\" is not a number (write " + std::string(word).replace(word.find(','), 1, ".") + ").";
+    const std::vector<double> numbers = ReadNumbers(line.substr(0, tag));
+    if (numbers.size() < 3) return "Z, N and a cross section are expected.";
+    const double z = numbers[0], n = numbers[1];
+    if (!(z > 0 && z <= MaxZ && n >= 0 && n <= MaxN) || z != std::floor(z) || n != std::floor(n))
+        return Format("there is no nucleus with Z %g and N %g.", z, n);
+    if (numbers[2] < 0) return Format("the cross section %g is negative.", numbers[2]);
+
+    entry.nucleus = Celement(static_cast<int>(z), static_cast<int>(n));
+    entry.value = numbers[2];
+    entry.error = numbers.size() > 3 ? numbers[3] : 0;
+    entry.reaction = Options().mechanism;
+    if (tag == std::string::npos) return {};
+    const char digit = tag + 1 < line.size() ? line[tag + 1] : ' ';
+    if (digit >= '0' && digit <= '8') entry.reaction = digit - '0';
+    if (mode != CSfileMode::WithExcitation) return {};
+    const std::vector<double> excitation = ReadNumbers(line.substr(std::min(tag + 2, line.size())));
+    if (excitation.empty()) return "excitation energies are expected behind the reaction.";
+    entry.extra[0] = excitation[0];
+    entry.extra[1] = excitation.size() > 1 ? excitation[1] : excitation[0];
+    return {};
 }
 
 }    // namespace
@@ -110,20 +127,20 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
 
     std::vector<std::pair<double, double>> points;
     std::string firstComment;
-    ForEachLine(*text, [&](const std::string& line, int) {
+    for (LineReader lines(*text); lines.Next();) {
+        const std::string& line = lines.line;
         ++found.lines;
-        if (line.empty()) return;
         if (line[0] == '!' || line[0] == ';') {
             if (found.comments++ == 0) firstComment = line.substr(1);
-            return;
+            continue;
         }
         const std::vector<double> numbers = ReadNumbers(line);
-        if (numbers.empty()) return;
+        if (numbers.empty()) continue;
         const double value = numbers.size() > 1 ? numbers[1] : 0;
-        if (numbers[0] < 0 || numbers[0] > 180 || value < 0 || static_cast<int>(points.size()) >= MaxAngles) return;
+        if (numbers[0] < 0 || numbers[0] > 180 || value < 0 || static_cast<int>(points.size()) >= MaxAngles) continue;
         points.emplace_back(numbers[0], value);
         ++found.rows;
-    });
+    }
     if (statistics) *statistics = found;
     if (points.empty()) return 0;
 
@@ -220,42 +237,19 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
     for (std::size_t i = 0; i < entries.size(); ++i)
         places.emplace(key(entries[i].nucleus, entries[i].reaction), static_cast<int>(i));
 
-    ForEachLine(text, [&](const std::string& line, int number) {
-        if (!line.empty() && line[0] == '!') {
-            comment += line + "\r\n";
-            return;
+    for (LineReader lines(text); lines.Next();) {
+        if (lines.line[0] == '!') {
+            comment += lines.line + "\r\n";
+            continue;
         }
-        if (Trim(line).empty()) return;
-
-        // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
-        const std::size_t tag = line.find_first_of("Rr");
-        const std::string word = FindDecimalComma(line.substr(0, tag));
-        if (!word.empty())
-            return complain(number, "\"" + word + "\" is not a number (write " +
-                                        std::string(word).replace(word.find(','), 1, ".") + ").");
-        const std::vector<double> numbers = ReadNumbers(line.substr(0, tag));
-        if (numbers.size() < 3) return complain(number, "Z, N and a cross section are expected.");
-        const double z = numbers[0], n = numbers[1], value = numbers[2];
-        if (!(z > 0 && z <= MaxZ && n >= 0 && n <= MaxN) || z != std::floor(z) || n != std::floor(n))
-            return complain(number, Format("there is no nucleus with Z %g and N %g.", z, n));
-        if (value < 0) return complain(number, Format("the cross section %g is negative.", value));
-
-        int reaction = Options().mechanism;
-        std::array<double, 4> extra{};
-        if (tag != std::string::npos) {
-            const char digit = tag + 1 < line.size() ? line[tag + 1] : ' ';
-            if (digit >= '0' && digit <= '8') reaction = digit - '0';
-            if (mode == CSfileMode::WithExcitation) {
-                const std::vector<double> excitation = ReadNumbers(line.substr(std::min(tag + 2, line.size())));
-                if (excitation.empty()) return complain(number, "excitation energies are expected behind the reaction.");
-                extra[0] = excitation[0];
-                extra[1] = excitation.size() > 1 ? excitation[1] : excitation[0];
-            }
+        if (Trim(lines.line).empty()) continue;
+        Ccross entry;
+        const std::string problem = ReadEntry(lines.line, mode, entry);
+        if (!problem.empty()) {
+            complain(lines.number, problem);
+            continue;
         }
-
-        Ccross entry{Celement(static_cast<int>(z), static_cast<int>(n)), value, numbers.size() > 3 ? numbers[3] : 0, reaction,
-                     extra, nullptr};
-        const auto known = places.find(key(entry.nucleus, reaction));
+        const auto known = places.find(key(entry.nucleus, entry.reaction));
         if (known != places.end()) {
             int place = known->second;
             if (AppendOverwrite == 1 && place != static_cast<int>(entries.size()) - 1) {
@@ -266,12 +260,12 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
             }
             entries[place] = std::move(entry);
         } else if (static_cast<int>(entries.size()) >= MaxEntries) {
-            complain(number, Format("the list is full with %d cross sections.", MaxEntries));
+            complain(lines.number, Format("the list is full with %d cross sections.", MaxEntries));
         } else {
-            places.emplace(key(entry.nucleus, reaction), static_cast<int>(entries.size()));
+            places.emplace(key(entry.nucleus, entry.reaction), static_cast<int>(entries.size()));
             entries.push_back(std::move(entry));
         }
-    });
+    }
     if (leftOut > 10) report += Format("%d lines were left out.\n", leftOut);
     return 1;
 }
@@ -279,7 +273,7 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
 std::string CSfile::WriteText(const std::string& text) const
 {
     std::string out;
-    ForEachLine(text, [&](const std::string& line, int) { out += (line.empty() || line[0] != '!' ? "!" : "") + line + "\n"; });
+    for (LineReader lines(text); lines.Next();) out += (lines.line[0] != '!' ? "!" : "") + lines.line + "\n";
     for (const Ccross& entry : entries) {
         AppendFormat(out, "%d %d %8.4g", entry.nucleus.GetZ(), entry.nucleus.GetN(), entry.value);
         if (entry.error > 0) AppendFormat(out, " %8.4g", entry.error);

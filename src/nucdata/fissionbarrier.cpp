@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <sstream>
 #include <string>
 
 const char* const FissionBarrierModelNames[BarrierModelCount] = {
@@ -205,9 +204,9 @@ BarrierTable ReadBarrierTable(const std::string& name)
     BarrierTable table;
     std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().userBinDir));
     if (!text) text = ReadTextFile(AbsolutePath(name, Paths().programBinDir));
-    std::istringstream lines(text.value_or(""));
-    for (std::string line; std::getline(lines, line);) {
-        line = line.substr(0, line.find('#'));
+    if (!text) return table;
+    for (LineReader lines(*text); lines.Next();) {
+        const std::string line = lines.line.substr(0, lines.line.find('#'));
         int Z = NoValue, N = NoValue;
         double first = NoValue, second = NoValue;
         ScanDouble(second, ScanDouble(first, ScanInt(N, ScanInt(Z, line.c_str()))));

@@ -19,10 +19,8 @@ s_ionization::s_ionization() : records(HighestZ * (HighestZ + 1) / 2)
         status = -1;
         return;
     }
-    for (size_t begin = 0; begin < file->size();) {
-        const size_t end = std::min(file->find('\n', begin), file->size());
-        if (!ReadLine(file->substr(begin, end - begin).c_str())) ++unreadableLines;
-        begin = end + 1;
+    for (LineReader lines(*file); lines.Next();) {
+        if (!ReadLine(lines.line.c_str())) ++unreadableLines;
     }
     for (int Z = 1; Z <= HighestZ; ++Z) {
         double binding = 0;

@@ -23,10 +23,8 @@ std::vector<IsomerFlag> ReadIsomerList()
 {
     std::vector<IsomerFlag> flags;
     const std::string text = ReadTextFile(Paths().programBinDir + "/isomers.txt").value_or("");
-    for (size_t begin = 0; begin < text.size();) {
-        const size_t end = std::min(text.find('\n', begin), text.size());
-        const std::string line = text.substr(begin, end - begin);
-        begin = end + 1;
+    for (LineReader lines(text); lines.Next();) {
+        const std::string& line = lines.line;
         const size_t comma = line.find(',');
         if (comma == std::string::npos) continue;
         Celement nucleus;

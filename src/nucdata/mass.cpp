@@ -187,12 +187,8 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
     if (!text) return false;
 
     Clear();
-    int lineNumber = 0;
-    for (size_t begin = 0; begin < text->size();) {
-        const size_t end = std::min(text->find('\n', begin), text->size());
-        const std::string line = text->substr(begin, end - begin);
-        begin = end + 1;
-        ++lineNumber;
+    for (LineReader lines(*text); lines.Next();) {
+        const std::string& line = lines.line;
         if (line[0] == '!') {
             comments += Trim(line) + "\n";
             continue;
@@ -201,10 +197,10 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
         const char* const keyText = SkipSeparators(line.c_str());
         const std::optional<int> key = keyText ? ReadInteger(keyText) : 0;
         if (key && *key < 1) {
-            complete = Trim(text->substr(std::min(begin, text->size()))).empty();
+            complete = Trim(lines.rest).empty();
             if (!complete && !keyText && problems != nullptr) {
                 *problems += Format("%s: reading ends at the empty line %d; the lines behind it are left out\n",
-                                    ExtractFileName(path, true).c_str(), lineNumber);
+                                    ExtractFileName(path, true).c_str(), lines.number);
             }
             break;
         }
@@ -215,7 +211,7 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
             complete = false;
             if (problems == nullptr) continue;
             *problems += Format("%s, line %d: \"%s\" is not a nucleus with its value (write 92146 47.31 0.002)\n",
-                                ExtractFileName(path, true).c_str(), lineNumber, Trim(line).c_str());
+                                ExtractFileName(path, true).c_str(), lines.number, Trim(line).c_str());
             continue;
         }
         const char* const errorText = SkipSeparators(FindSeparator(valueText));

@@ -42,14 +42,9 @@ ProfileFile ProfileFile::Parse(const std::string& text)
 {
     ProfileFile file;
     file.m_sections.emplace_back();
-    for (size_t start = 0; start < text.size();) {
-        const size_t end = std::min(text.find('\n', start), text.size());
+    for (LineReader lines(text); lines.Next();) {
         Line line;
-        line.text = text.substr(start, end - start);
-        start = end + 1;
-        if (!line.text.empty() && line.text.back() == '\r') {
-            line.text.pop_back();
-        }
+        line.text = lines.line;
         const std::string content = Trim(line.text);
         const size_t equal = content.find('=');
         if (content.starts_with('[') && content.find(']') != content.npos) {

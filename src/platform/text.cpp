@@ -252,7 +252,7 @@ std::string TrimBlanks(std::string_view text, bool all)
     if (!all) {
         return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
     }
-    std::string kept(text.substr(0, text.find('\n')));
+    std::string kept = FirstLine(text);
     std::erase(kept, ' ');
     return kept;
 }
@@ -271,6 +271,23 @@ std::string LowerCase(std::string_view text)
 bool SameText(std::string_view a, std::string_view b)
 {
     return a.size() == b.size() && LowerCase(a) == LowerCase(b);
+}
+
+std::string FirstLine(std::string_view text) { return std::string(text.substr(0, text.find('\n'))); }
+
+bool LineReader::Next()
+{
+    if (rest.empty()) {
+        return false;
+    }
+    const size_t end = std::min(rest.find('\n'), rest.size());
+    line = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    while (!line.empty() && line.back() == '\r') {
+        line.pop_back();
+    }
+    ++number;
+    return true;
 }
 
 std::string StripDollarSigns(std::string_view text)

@@ -51,6 +51,22 @@ std::string TrimBlanks(std::string_view text, bool all = false);    // without t
 std::string LowerCase(std::string_view text);        // ASCII letters only
 bool SameText(std::string_view a, std::string_view b);    // without regard to case
 
+// Up to the first line feed: names that files keep in one line.
+std::string FirstLine(std::string_view text);
+
+// The lines of a text one after the other, without their ends.
+//
+//     for (LineReader lines(text); lines.Next();) Use(lines.line);
+class LineReader {
+public:
+    explicit LineReader(std::string_view text) : rest(text) {}    // which must outlive it
+    bool Next();                                                  // false behind the last line
+
+    std::string line;
+    int number = 0;           // of this line, from 1
+    std::string_view rest;    // what follows it
+};
+
 // Captions with markup ($ switches sub- and superscripts).
 std::string StripDollarSigns(std::string_view text);
 int CountMarkupWidth(std::string_view text);         // characters that such a caption is too wide

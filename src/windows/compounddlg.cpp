@@ -14,9 +14,8 @@ std::optional<MaterialGroups> ReadCommonMaterials(const std::string& path)
     if (!text) return {};
     MaterialGroups groups;
     int group = -1;
-    for (size_t begin = 0, end; begin < text->size(); begin = end + 1) {
-        end = std::min(text->find('\n', begin), text->size());
-        const std::string line = text->substr(begin, end - begin);
+    for (LineReader lines(*text); lines.Next();) {
+        const std::string& line = lines.line;
         if (line[0] == '*') ++group;
         if (line[0] == '*' || group < 0 || group >= MaterialGroupCount) continue;
         const size_t formula = line.find(','), density = line.find(',', formula + 1);

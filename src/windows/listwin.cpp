@@ -1,6 +1,7 @@
 #include "windows/listwin.h"
 
 #include "platform/files.h"
+#include "platform/text.h"
 #include "ui/markup.h"
 
 #include <QtWidgets>
@@ -63,12 +64,8 @@ bool TListWin::ReadFile(const std::string& path)
     page->setPlaceholderText(text ? "" : "This file cannot be read.");
     if (!text) return false;
 
-    std::string_view rest = *text;
-    while (!rest.empty() && lines.size() < MostLines) {
-        const size_t end = std::min(rest.find('\n'), rest.size());
-        std::string_view line = rest.substr(0, end);
-        rest.remove_prefix(std::min(end + 1, rest.size()));
-        if (!line.empty() && line.back() == '\r') line.remove_suffix(1);
+    for (LineReader reader(*text); lines.size() < MostLines && reader.Next();) {
+        std::string_view line = reader.line;
         do lines.push_back(ExpandTabs(TakePart(line)));
         while (!line.empty() && lines.size() < MostLines);
     }

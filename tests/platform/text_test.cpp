@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <clocale>
+#include <vector>
 
 TEST(Text, NumbersOfALine)
 {
@@ -110,4 +111,18 @@ TEST(Text, FaultsOfNumbers)
         {"", " is not a number"}, {"many", "many is not a number"}, {"700", "700 is more than 200"}, {"-7", "-7 is less than -1"},
     };
     for (auto [text, fault] : cases) EXPECT_EQ(FindNumberFault(text, -1, 200), fault) << text;
+}
+
+TEST(Text, LinesOfATextFromAnySystem)
+{
+    LineReader lines("one\r\n\ntwo, no end");
+    std::vector<std::string> read;
+    while (lines.Next()) {
+        read.push_back(lines.line);
+        if (lines.number == 2) {
+            EXPECT_EQ(lines.rest, "two, no end");
+        }
+    }
+    EXPECT_EQ(read, (std::vector<std::string>{"one", "", "two, no end"}));
+    EXPECT_FALSE(LineReader("").Next());
 }

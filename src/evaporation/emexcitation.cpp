@@ -1,6 +1,7 @@
 #include "evaporation/emexcitation.h"
 
 #include "evaporation/abrasionablation.h"
+#include "nucdata/constants.h"
 #include "nucdata/fissionbarrier.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/targetmaterial.h"
@@ -12,9 +13,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr double hbarC_MeVfm = 197.3269718;
-constexpr double fineStructure = 1 / 137.036;
 
 // The passing charge as a flash of photons: everything that does not depend on their energy.
 struct PhotonSource {
@@ -36,7 +34,7 @@ struct PhotonSource {
 
     double Adiabaticity(double energy_MeV) const
     {
-        return beta > 0 ? energy_MeV * smallestDistance_fm / (hbarC_MeVfm * gamma * beta) : 0;
+        return beta > 0 ? energy_MeV * smallestDistance_fm / (HbarC_MeVfm * gamma * beta) : 0;
     }
 
     struct Numbers {
@@ -48,7 +46,7 @@ struct PhotonSource {
         if (xi <= 0 || xi > 300) return {0, 0, 0};
         const double K0 = std::cyl_bessel_k(0, xi), K1 = std::cyl_bessel_k(1, xi);
         const double b2 = beta * beta, difference = K1 * K1 - K0 * K0;
-        const double flux = 2 / M_PI * charge * charge * fineStructure;
+        const double flux = 2 / M_PI * charge * charge * FineStructure;
         return {flux / b2 * (xi * K0 * K1 - xi * xi * b2 / 2 * difference),
                 flux * (xi * K0 * K1 - xi * xi / 2 * difference),
                 flux / (b2 * b2) * (2 * (1 - b2) * K1 * K1 + xi * Sqr(2 - b2) * K0 * K1 - xi * xi * b2 * b2 / 2 * difference)};

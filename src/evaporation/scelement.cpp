@@ -1,6 +1,7 @@
 #include "evaporation/scelement.h"
 
 #include "nucdata/basspotential.h"
+#include "nucdata/constants.h"
 #include "nucdata/fissionbarrier.h"
 #include "nucdata/mass.h"
 #include "platform/novalue.h"
@@ -11,15 +12,14 @@
 const EmittedParticle EmittedParticles[DecayChannel::ParticleCount] = {
     {0, 1, 2, 939.6, NeutronMassExcess},  {0, 2, 1, 1879, 2 * NeutronMassExcess},
     {1, 0, 2, 938.3, HydrogenMassExcess}, {2, 0, 1, 1876.5, 2 * HydrogenMassExcess},
-    {2, 2, 1, 3727.4, 2.42491565},        {1, 1, 3, 1875.6, 13.1357216},
-    {1, 2, 2, 2808.9, 14.949806},         {2, 1, 2, 2808.4, 14.9312148}};
+    {2, 2, 1, 3727.4, AlphaMassExcess},    {1, 1, 3, 1875.6, DeuteronMassExcess},
+    {1, 2, 2, 2808.9, TritonMassExcess},   {2, 1, 2, 2808.4, Helium3MassExcess}};
 
 const char* const DecayChannelNames[DecayChannel::Count] = {"1n", "2n",  "1p",  "2p",    "a",    "d",
                                                             "t",  "3he", "Fis", "Brkup", "Gamma"};
 
 namespace {
 
-constexpr double hbarC_MeVfm = 197.3269718;
 constexpr double hbar_MeVs = 6.582119e-22;
 
 // Growth of the touching distance by tunnelling (fm).
@@ -89,7 +89,7 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
 
         // Weisskopf, Phys. Rev. 52 (1937) 295
         const double R = 1.2 * (std::cbrt(dA) + (particleA > 1 ? std::cbrt(particleA) : 0));
-        widthFactor[i] = particle.spinFactor * particle.mass_MeV * R * R / (M_PI * hbarC_MeVfm * hbarC_MeVfm);
+        widthFactor[i] = particle.spinFactor * particle.mass_MeV * R * R / (M_PI * HbarC_MeVfm * HbarC_MeVfm);
         daughter[i] = LevelModel(dZ, dN, NuclearShape::GroundState, settings);
         open[openCount++] = i;
         lowestSeparation = std::min(lowestSeparation, S);

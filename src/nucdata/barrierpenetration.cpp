@@ -1,5 +1,6 @@
 #include "nucdata/decaymodels.h"
 
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
 
@@ -13,7 +14,6 @@
 
 namespace {
 
-constexpr double HbarC_MeVfm = 197.3269718;
 constexpr double ElectronCharge2_MeVfm = 1.43996448;
 
 struct Channel {

@@ -45,6 +45,15 @@ public:
     double GetIngredientMass(int i) const { return ingredients[i].GetElementMass(); }
     double GetComponentFraction(int i) const { return ingredients[i].atomFraction; }
     double GetComponentMassFraction(int i) const { return ingredients[i].massFraction; }
+    // Sum of part(Z, mass in u) over the elements, weighted by their shares of the mass.
+    template <class Part>
+    double SumByMass(Part part) const
+    {
+        double sum = 0;
+        for (const CIngradient& one : ingredients)
+            if (one.used) sum += one.massFraction * part(one.GetZ(), one.GetElementMass());
+        return sum;
+    }
     double GetMolarMass() const;                                      // u
     double GetMeanAtomicMass() const { return meanMass_u; }
     double GetMeanZ() const { return meanZ; }

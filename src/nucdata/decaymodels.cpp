@@ -16,12 +16,6 @@ namespace {
 
 constexpr double Year_s = 31556926;
 
-// 1 bound, 0 emitter below the barrier, -1 above it; an unknown energy counts as negative.
-int BarrierClass(double bound, double boundWithBarrier)
-{
-    return -1 + (bound >= 0) + (boundWithBarrier >= 0);
-}
-
 // Logarithm of the half-life in years; dM is what the liquid drop misses in the mass of the nucleus.
 double FissionLogYears(const Celement& nucleus, int model)
 {
@@ -118,7 +112,7 @@ double CalcSpontaneousFissionHalfLife(const Celement& nucleus, int model)
 
 int GetProtonClass(double separation_MeV, double withBarrier_MeV)
 {
-    return BarrierClass(separation_MeV, withBarrier_MeV);
+    return -1 + (separation_MeV >= 0) + (withBarrier_MeV >= 0);    // an unknown energy counts as negative
 }
 
 double CalcProtonEmissionHalfLife(const Celement& nucleus, DecayData* data)

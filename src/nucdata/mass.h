@@ -9,6 +9,10 @@
 
 constexpr double HydrogenMassExcess = 7.2889705;
 constexpr double NeutronMassExcess = 8.0713171;
+constexpr double DeuteronMassExcess = 13.1357216;
+constexpr double TritonMassExcess = 14.949806;
+constexpr double Helium3MassExcess = 14.9312148;
+constexpr double AlphaMassExcess = 2.42491565;
 constexpr double ElectronMass_MeV = 0.51099891;
 
 class s_mass;

@@ -15,11 +15,6 @@
 
 namespace {
 
-constexpr double DeuteronMassExcess = 13.1357216;
-constexpr double TritonMassExcess = 14.949806;
-constexpr double Helium3MassExcess = 14.9312148;
-constexpr double AlphaMassExcess = 2.42491565;
-
 // A number with its error; either may be unknown.
 struct Quantity {
     double value = NoValue;

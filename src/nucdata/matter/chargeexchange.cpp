@@ -194,7 +194,7 @@ ChargeExchangeRates GetChargeExchangeRates(int Zp, int Zt, double E, double rare
                                             CaptureFromShell(target.charge[1], target.charge[1], 2, E),
                                             CaptureFromShell(target.charge[2], target.charge[2], 3, E),
                                             CaptureFromShell(target.charge[3], target.charge[3], 4, E)};
-    const double quasiFree = QuasiFreeElectrons(Zt, E), Te = ElectronMass_keV * E / MassUnit;
+    const double quasiFree = QuasiFreeElectrons(Zt, E), Te = ElectronMass_keV * E / MassUnit_MeV;
     double fraction = 1, highest = 1;  // in equilibrium, relative to the bare ions
     for (int n = 0; n < rates.states; ++n) {
         const IonShells ion(n);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "nucdata/compound.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargeexchange.h"
 #include "platform/novalue.h"
@@ -33,14 +34,13 @@ double EquilibriumThicknessFromData(const Celement& ion, double E, const Compoun
     const int Zt = material.GetIngredientZ(0);
     if (Zp < 1 || !(E > 0)) return NoValue;
     // The estimate is that of a single K electron. An ion three times slower than this electron does not lose it.
-    constexpr double alpha = 0.007297352521;
-    const double speed = BetaFromEnergy(E) / (alpha * Zp);
+    const double speed = BetaFromEnergy(E) / (FineStructure * Zp);
     if (speed * speed <= 0.1) return NoValue;
     double capture = 0;
     if (ReadChargeDataFile(Zp, Zt, E, &capture) != 1) capture = 0;
     capture += RadiativeCaptureTotal(Zp, Zt, E);
     constexpr double unit_mg = 1.660538921e-21;
-    const double relativistic = 1 + alpha * Zp / 2 * alpha * Zp / 2;
+    const double relativistic = 1 + FineStructure * Zp / 2 * FineStructure * Zp / 2;
     const double loss = ElectronLossCrossSection(Zp, Zt, E) / (relativistic * relativistic);
     return NearlyEqual / (capture * 0.5 + loss) * Mt * unit_mg;
 }

@@ -1,16 +1,17 @@
 #pragma once
 
+#include "nucdata/constants.h"
+#include "nucdata/kinematics.h"
+
 #include <cmath>
 
-constexpr double FineStructure = 0.007297352521;
-constexpr double MassUnit = 931.494061;  // MeV
 constexpr double ElectronMass_eV = 510998.91;
 
 // Everything the stopping formulas ask of the energy (MeV/u) alone.
 struct IonSpeed {
     explicit IonSpeed(double E) : E(E), lnE(std::log(E))
     {
-        const double t = E / MassUnit;
+        const double t = E / MassUnit_MeV;
         gamma = 1 + t;
         betaGamma2 = t * (2 + t);
         beta2 = betaGamma2 / (gamma * gamma);

@@ -95,7 +95,7 @@ CloseCollisions GetCloseCollisions(int Z, double lnE)
     Z = std::clamp(Z, 1, 200);
     Ion& ion = ions[Z];
     if (!ion.known) {
-        const double high = SumPartialWaves(Z, 500 * MassUnit).stopping;
+        const double high = SumPartialWaves(Z, 500 * MassUnit_MeV).stopping;
         for (int i = 0; i <= intervals; ++i) {
             const double E = std::exp(i * step);
             ion.values[i] = SumPartialWaves(Z, E);

@@ -21,17 +21,10 @@ const MatterMethodNames EnergyLossMethodNames = {
      "2 - Particle Data Group", "3 - NO angular straggling   -  for deubug functions"},
     {"0 - \"GLOBAL\": NIM B142(1998)441", "1 - \"Charge\": NIM B142(1998)441"}};
 
-// Sum over the elements of the material, weighted by their shares of the mass.
 template <class Part>
 static double Bragg(const Celement& ion, const Compound& material, Part part)
 {
-    double sum = 0;
-    if (ion.GetZ() < 1) return sum;  // neutrons and photons
-    for (int i = 0; i < Compound::MaxIngredients; ++i)
-        if (material.IsIngredientUsed(i))
-            sum +=
-                material.GetComponentMassFraction(i) * part(material.GetIngredientZ(i), material.GetIngredientMass(i));
-    return sum;
+    return ion.GetZ() < 1 ? 0 : material.SumByMass(part);  // neutrons and photons lose nothing
 }
 
 double GetStoppingPower(const Celement& ion, const Compound& material, double E, int method)

@@ -49,7 +49,7 @@ double enlost(int Zp, double, int Zt, double Mt, double E)
 double omth(int Zp, double Mp, int Zt, double Mt, double E)
 {
     const IonSpeed v(E);
-    const double pb = Mp * MassUnit * v.beta2 * v.gamma;  // MeV
+    const double pb = Mp * MassUnit_MeV * v.beta2 * v.gamma;  // MeV
     const double c2 = 1.57e-2 * Zt * (Zt + 1) / Mt * (Zp / pb) * (Zp / pb);
     const double h = Zp * Zt * FineStructure / v.beta, b = v.beta / pb;
     const double a2 = 2.007e-5 * std::pow(Zt, 2 / 3.) * (1 + 3.34 * h * h) * b * b;

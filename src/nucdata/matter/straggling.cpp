@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "nucdata/compound.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/ionmass.h"
 #include "nucdata/matter/radiationlength.h"
@@ -12,19 +13,7 @@
 #include "nucdata/matter/stoppinglibrary.h"
 #include "platform/options.h"
 
-constexpr double BohrVelocity = 0.007297352521;  // of the velocity of light
-
-// Variances of independent processes add: each element counts with its share of the mass.
-template <class Part>
-static double SumOfVariances(const Compound& material, Part part)
-{
-    double sum = 0;
-    for (int i = 0; i < Compound::MaxIngredients; ++i)
-        if (material.IsIngredientUsed(i))
-            sum +=
-                material.GetComponentMassFraction(i) * part(material.GetIngredientZ(i), material.GetIngredientMass(i));
-    return sum;
-}
+// Variances of independent processes add: each element of a material counts with its share of the mass.
 
 // ---- energy ----
 
@@ -42,9 +31,9 @@ double GetStragglingCoefficient(const Celement& ion, double E, const Compound& m
     if (method == -1) method = Options().energyStragglingMethod;
     if (method == 2 || ion.GetZ() < 1 || !(E > 0)) return 0;
     if (method == 0)
-        return SumOfVariances(material, [&](int Zt, double Mt) { return StragglingOwnFormula(ion.GetZ(), Zt, Mt, E); });
+        return material.SumByMass([&](int Zt, double Mt) { return StragglingOwnFormula(ion.GetZ(), Zt, Mt, E); });
     const double mass = MassInMatter(ion);
-    return SumOfVariances(material, [&](int Zt, double Mt) { return enlost(ion.GetZ(), mass, Zt, Mt, E); });
+    return material.SumByMass([&](int Zt, double Mt) { return enlost(ion.GetZ(), mass, Zt, Mt, E); });
 }
 
 double GetStragglingTimesThickness(const Celement& ion, double E, const Compound& material, double thickness_mgcm2,
@@ -140,7 +129,7 @@ static double AngleInLayer(const Celement& ion, double E, const Compound& materi
         return std::min(AngularStragglingPdg(ion, E, material, thickness_mgcm2), widest_mrad);
     const int Zp = ion.GetZ();
     const double Mp = MassInMatter(ion);
-    const double variance = SumOfVariances(material, [&](int Zt, double Mt) {
+    const double variance = material.SumByMass([&](int Zt, double Mt) {
         const double energy = std::max(E, AngularMinEnergy(Zp, Mp, Zt, Mt));
         if (method == 1) return omth(Zp, Mp, Zt, Mt, energy) * thickness_mgcm2 * 1e6 / 2;
         const double angle = AngularStragglingAnne(Zp, Mp, Zt, Mt, thickness_mgcm2, energy);
@@ -159,9 +148,9 @@ double GetAngularStraggling(const Celement& ion, double E, const Compound& mater
 
 double EnergyAtBohrRatio(double a, double b, double d)
 {
-    return EnergyFromBeta(a * b * BohrVelocity / (d == 0 ? 500 : d));
+    return EnergyFromBeta(a * b * FineStructure / (d == 0 ? 500 : d));
 }
-double EnergyAtBohrScale(double x, double p) { return EnergyFromBeta(BohrVelocity * x * std::pow(x, p)); }
+double EnergyAtBohrScale(double x, double p) { return EnergyFromBeta(FineStructure * x * std::pow(x, p)); }
 
 // ---- place ----
 

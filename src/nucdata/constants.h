@@ -1,0 +1,7 @@
+#pragma once
+
+// Constants of nature that formulas of several subjects share. The mass unit stands in kinematics.h, the masses of particles in
+// mass.h.
+
+constexpr double HbarC_MeVfm = 197.3269718;
+constexpr double FineStructure = 0.007297352521;    // also the Bohr velocity over that of light

@@ -1,5 +1,6 @@
 // Positions at a block, the cut by its slits, and what the cut means for the distributions the positions come from.
 
+#include "beamline/block_drift.h"
 #include "beamline/block_ed.h"
 #include "beamline/block_gfs.h"
 #include "beamline/block_rf.h"
@@ -160,6 +161,12 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
             const OPTICAL_MATRIX& m = latest->cumulative;
             cx = Element(m(x, x)), ca = Element(m(x, a)), ci = Element(m(x, y)), cj = Element(m(x, b));
         }
+        // Where nothing but a magnification lies between, and no cut of the other plane or of the angles, ions stand as the
+        // block before has let them out. A new sum of the terms forgets which ions of one momentum its slits have taken.
+        bool asBefore = !optic || previous.IsOptical();
+        if (previous.GetKind() == BlockKind::Rotate) asBefore &= std::fmod(static_cast<BLOCK_Rotate&>(previous).GetAngle(), 90) == 0;
+        const BLOCK_Component& cutSince = plane == 0 ? previous.planes[1] : block.planes[0];
+        asBefore &= cutSince.spaceFactor == 1 && block.planes[0].angularFactor == 1 && block.planes[1].angularFactor == 1;
         double kickWidth = 0;
         const int position = plane == 0 ? e4X : e4Y, angle = plane == 0 ? e4AX : e4AY;
         const int down = plane == 0 ? e4dXd : e4dYd, up = down + 1;
@@ -178,6 +185,8 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
                 // by the momentum here, so that an energy loss in between does not look like a dispersion
                 Dup = Floored(upstream->GetCumulativeDispersionPerMomentum(plane, record, pref));
             }
+            asBefore &= std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kickWidth == 0 && kickSlope == 0 && kickOffset == 0;
+            if (asBefore) here.positionIn.ScaleAxis(M, true);
             const double r = optic->GetCumulativeMagnification(plane) / Mup;
             const int n = set[e4P].GetLastIndex();
             const int otherAngle = plane == 0 ? e4AY : e4AX;
@@ -230,17 +239,17 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         spread.FillAsymGaussNormalized(-4 * hi, 4 * lo, 0, hi, lo, false);
         dump(spread, "Psigma", " ");
 
-        if (optic || !previous.IsMaterialBlock()) {
+        if (!asBefore) {
             Convolve(here.positionIn, {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum}, SplineMethod);
             dump(here.positionIn, "RESULT mm", "conv");
         }
         distribution* terms[6] = {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum};
-        if (!slits)
+        const double fraction = slits ? here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight()) : 1;
+        here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
+        if (!(fraction > 0)) return 0;
+        if (fraction > 1 - 1e-6)
             here.positionOut = here.positionIn;
         else {
-            const double fraction = here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight());
-            here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
-            if (!(fraction > 0)) return 0;
             const double width = FillOpening(gate, here.slits, here.positionIn);
             dump(gate, "gate", " ");
             cutObject = gate;

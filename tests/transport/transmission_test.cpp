@@ -119,6 +119,28 @@ TEST(Transmission, SecondSlitSeesTheCutOfTheFirst)
     }
 }
 
+// The same opening twice in one place takes nothing more away, even where it is narrower than the image of the spot.
+TEST(Transmission, SlitsBehindSlits)
+{
+    for (const double half_mm : {0.5, 5.0, 30.0})
+        for (const bool inDegrader : {false, true}) {
+            SCOPED_TRACE("+-" + std::to_string(half_mm) + " mm, then " + (inDegrader ? "the degrader" : "a second pair"));
+            Ca48Line line(inDegrader ? 450 : 0);
+            line.SetSlit(*line.dipoles[1], half_mm);
+            BLOCK* second = line.wedge;
+            if (!inDegrader) {
+                second = CreateBlock(BlockKind::Drift, "", line.dipoles[1]);
+                static_cast<BLOCK_Drift*>(second)->SetLength(0);
+                second->planes[1].slits.SetUsed(false);
+                AssignChargeSections();
+                RecalculateOptics();
+                ResultColumns().InitTable();
+            }
+            line.SetSlit(*second, half_mm);
+            EXPECT_NEAR(line.Transmit(16, 26).GetOfBlock(*second, BlockColXSpace), 1, 0.01);
+        }
+}
+
 TEST(Transmission, FactorsMakeTheTotal)
 {
     for (const auto& [Z, N] : {std::pair(16, 26), {15, 26}, {14, 23}}) {

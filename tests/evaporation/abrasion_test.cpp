@@ -1,4 +1,4 @@
-#include "beam.h"
+#include "beamontarget.h"
 #include "evaporation/excitation.h"
 #include "evaporation/fireball.h"
 #include "evaporation/prefragment.h"

@@ -1,4 +1,4 @@
-#include "beam.h"
+#include "beamontarget.h"
 #include "evaporation/emexcitation.h"
 #include "numerics/distribution.h"
 

@@ -1,4 +1,4 @@
-#include "beam.h"
+#include "beamontarget.h"
 #include "evaporation/abrasionablation.h"
 #include "evaporation/compoundevaporation.h"
 #include "nucdata/fusioncompound.h"

@@ -1,4 +1,4 @@
-#include "beam.h"
+#include "beamontarget.h"
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
 #include "evaporation/fissioncs.h"

@@ -1,14 +1,14 @@
 #include "reactions/energyloss.h"
 
+#include "beamontarget.h"
 #include "nucdata/matter/range.h"
 #include "numerics/distribution.h"
-#include "reactions/experiment.h"
 
-using EnergyLoss = ReactionTest;
+using EnergyLoss = BeamOnTarget;
 
 TEST_F(EnergyLoss, OfASpectrum)
 {
-    SetTarget(14, 200);
+    SetTarget(14, 28, 200);
     const Celement sulfur(16, 26);
     distribution energy(95, 105, 64);
     energy.FillGauss(-5, 5, 100, 1);
@@ -18,7 +18,7 @@ TEST_F(EnergyLoss, OfASpectrum)
     EXPECT_NEAR(loss.Integral() / energy.Integral(), 1, 0.01);
 
     // In a thick layer everything stays.
-    SetTarget(14, 20000);
+    SetTarget(14, 28, 20000);
     distribution all = TransportEnergyDistribution(sulfur, target, energy);
     EXPECT_NEAR(all.GetMean(), 100 * sulfur.GetNuclearMass(), 10);
     EXPECT_NEAR(all.GetSigma(), energy.GetSigma() * sulfur.GetNuclearMass(), 5);

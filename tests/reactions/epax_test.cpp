@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "beamontarget.h"
 #include "nucdata/losscrosssection.h"
 #include "reactions/epax.h"
-#include "reactions/experiment.h"
 
 // Fragments on 9Be. 48Ni with 3.1a and 49Ni with 2.15 stand in the publications; the others were worked out from the
 // published constants by an independent calculation. Deviation of one part in a thousand: the last digit printed.
@@ -34,11 +34,11 @@ TEST(Epax, ReferenceValues)
     EXPECT_NEAR(EPAX1ChargeDispersion(48, 20, 40), 17.716, 1e-3);
 }
 
-using EpaxTest = ReactionTest;
+using EpaxTest = BeamOnTarget;
 
 TEST_F(EpaxTest, OnlyNucleiThatCanBeFragments)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     EPAX epax;
     for (int method = EPAX_100; method <= EPAX_31a; ++method) {
         EXPECT_EQ(epax.CrossSection(20, 48, method), 0) << "the beam itself";
@@ -55,7 +55,7 @@ TEST_F(EpaxTest, OnlyNucleiThatCanBeFragments)
 
 TEST_F(EpaxTest, UserCoefficients)
 {
-    SetBeam(86, 36, 140);
+    SetBeam(36, 50, 140);
     Options().EPAX_p_H = 0;
     EPAX epax;
     EXPECT_EQ(epax.CrossSection(28, 78, EPAX_215_user), epax.CrossSection(28, 78, EPAX_215)) << "the published ones";
@@ -72,13 +72,13 @@ TEST_F(EpaxTest, UserCoefficients)
 
 TEST_F(EpaxTest, CompoundTarget)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     EPAX epax;
-    SetTarget(6, 100);
+    SetTarget(6, 12);
     const double carbon = epax.CrossSection(16, 40, EPAX_215);
-    SetTarget(1, 100);
+    SetTarget(1, 1);
     const double hydrogen = epax.CrossSection(16, 40, EPAX_215);
-    SetTarget(6, 100);
+    SetTarget(6, 12);
     target.SetIngredientUsed(1, true);
     target.SetIngredientZ(1, 1);
     target.SetIngredientAtoms(1, 2);
@@ -88,7 +88,7 @@ TEST_F(EpaxTest, CompoundTarget)
 
 TEST_F(EpaxTest, Mechanisms)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     EPAX epax;
     Options().mechanism = Mechanism::Isol;
     EXPECT_EQ(epax.CrossSection(16, 40), 1);

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
+#include "beamontarget.h"
 #include "nucdata/kinematics.h"
 #include "numerics/distribution.h"
-#include "reactions/experiment.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
 
-using Fragment = ReactionTest;
+using Fragment = BeamOnTarget;
 
 // Worked out independently from the published formulas; in the frame of the projectile.
 TEST_F(Fragment, VelocitiesAndWidths)
@@ -30,7 +30,7 @@ TEST_F(Fragment, VelocitiesAndWidths)
     Options().Prefragment_Rami = 0;
     for (const Case& c : cases) {
         SCOPED_TRACE(c.fragment.GetName());
-        SetBeam(c.projectileA, c.projectileZ, c.energy);
+        SetBeam(c.projectileZ, c.projectileA - c.projectileZ, c.energy);
         const Cproj& beam = Projectile();
         EXPECT_NEAR(FragmentVelocityRatio(beam, c.fragment, c.energy, BorrelVelocity, false, target), c.borrel, 1e-4);
         EXPECT_NEAR(RamiVelocityRatio(c.fragment, c.energy), c.rami, 1e-4);
@@ -51,7 +51,7 @@ TEST_F(Fragment, VelocitiesAndWidths)
 
 TEST_F(Fragment, ConvolutionDistributionMatchesItsResult)
 {
-    SetBeam(40, 18, 140);
+    SetBeam(18, 22, 140);
     const Celement fragment(14, 16);
     ConvolutionResult result;
     distribution momentum = FragmentMomentumDistribution(fragment, 140, -1, &result);
@@ -64,7 +64,7 @@ TEST_F(Fragment, ConvolutionDistributionMatchesItsResult)
 // Seen from the beam, light fragments of 48Ca are as fast as the heavy ones of the same distance from half its mass.
 TEST_F(Fragment, SymmetricVelocities)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     const Cproj& beam = Projectile();
     for (const int method : {BorrelVelocity, RamiVelocity, ConvolutionVelocity, MorrisseyVelocity})
         for (const Celement& light : {Celement(2, 2), Celement(5, 7), Celement(9, 13)}) {
@@ -76,7 +76,7 @@ TEST_F(Fragment, SymmetricVelocities)
 
 TEST_F(Fragment, VelocityLimits)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     const Cproj& beam = Projectile();
     const double slowest = beam.GetNuclearMass() / (beam.GetNuclearMass() + target.GetIngredientMass(0));
 
@@ -104,7 +104,7 @@ TEST_F(Fragment, VelocityLimits)
 
 TEST_F(Fragment, WidthsThatAreNone)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     const Celement fragment(16, 26);
     EXPECT_EQ(MomentumWidthDefaultModel(fragment, true), 0);
     double parallel;

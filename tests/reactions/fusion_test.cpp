@@ -2,12 +2,12 @@
 
 #include <cmath>
 
+#include "beamontarget.h"
 #include "nucdata/mass.h"
 #include "platform/novalue.h"
-#include "reactions/experiment.h"
 #include "reactions/reactionnew.h"
 
-using Fusion = ReactionTest;
+using Fusion = BeamOnTarget;
 
 // Barriers by the potential of Bass, and the cross section 20 percent above them, where tunnelling no longer matters.
 TEST_F(Fusion, BassBarriers)

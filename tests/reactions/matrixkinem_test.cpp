@@ -1,6 +1,6 @@
+#include "beamontarget.h"
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncs.h"
-#include "experiment.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/mass.h"
 #include "numerics/random.h"
@@ -9,14 +9,14 @@
 
 #include <cmath>
 
-struct FissionFragments : ReactionTest {
+struct FissionFragments : BeamOnTarget {
     FissionCS yields{Celement(92, 146), Mechanism::CoulombFission};
     MatrixKinem kinematics;
 
     FissionFragments()
     {
-        SetBeam(238, 92, 1000);
-        SetTarget(82, 100);
+        SetBeam(92, 146, 1000);
+        SetTarget(82, 208);
         Options().mechanism = Mechanism::CoulombFission;
         yields.SetExcitationEnergy(13);
         yields.ComputeZNYields();
@@ -142,8 +142,8 @@ TEST_F(FissionFragments, ImpossibleFragments)
 TEST_F(FissionFragments, TwoBodyReaction)
 {
     Options().mechanism = Mechanism::TwoBody;
-    SetBeam(40, 18, 100);
-    SetTarget(4, 100);
+    SetBeam(18, 22, 100);
+    SetTarget(4, 9);
     ASSERT_NEAR(kinematics.ComputeReactionKinematics(Celement(18, 22), nullptr, nullptr, 100, MatrixKinem::AfterTarget), 1, 1e-9);
     const MatrixKinem::EnergyRecord& record = kinematics.GetRecord(MatrixKinem::AfterTarget);
     EXPECT_NEAR(record.highest, 100, 1e-6);

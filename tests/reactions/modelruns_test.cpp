@@ -1,17 +1,17 @@
 #include "reactions/modelcrosssections.h"
 
 #include "beamline/block_compound.h"
+#include "beamontarget.h"
 #include "evaporation/abrasionablation.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/csfile.h"
 #include "nucdata/fusioncompound.h"
 #include "nucdata/reglage.h"
 #include "reactions/epax.h"
-#include "reactions/experiment.h"
 #include "reactions/fusiondepths.h"
 #include "scripteduser.h"
 
-struct ModelRuns : ReactionTest {
+struct ModelRuns : BeamOnTarget {
     ModelRuns() { AblationRangeSettings() = {}; }
     ~ModelRuns() override
     {
@@ -24,21 +24,21 @@ struct ModelRuns : ReactionTest {
 // One run serves all nuclei until something changes.
 TEST_F(ModelRuns, AbrasionAblation)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     const double sulfur = CrossSections().CrossSection(16, 40, AbrasionAblationMethod);
     EXPECT_GT(sulfur, 0.05);
     EXPECT_LT(sulfur, 20) << "measured cross sections are of the order of 0.5 mb";
     const auto* run = FragmentationRun().run.get();
     CrossSections().CrossSection(5, 12, AbrasionAblationMethod);
     EXPECT_EQ(FragmentationRun().run.get(), run);
-    SetBeam(40, 18, 140);
+    SetBeam(18, 22, 140);
     EXPECT_EQ(CrossSections().CrossSection(20, 44, AbrasionAblationMethod), 0) << "heavier than the new beam";
 }
 
 // The user is asked once in a loop over many nuclei, and may refuse or type a value.
 TEST_F(ModelRuns, RangeQuestion)
 {
-    SetBeam(48, 20, 140);
+    SetBeam(20, 28, 140);
     ScriptedUser user;
     EPAX epax(&user);
     AblationRange& range = AblationRangeSettings();
@@ -71,8 +71,8 @@ TEST_F(ModelRuns, RangeQuestion)
 // All residues of the compound nucleus together are what fuses, less what fissions or breaks up.
 TEST_F(ModelRuns, FusionResidues)
 {
-    SetBeam(40, 18, 5);
-    SetTarget(20, 0.5);
+    SetBeam(18, 22, 5);
+    SetTarget(20, 40, 0.5);
     Options().mechanism = Mechanism::FusionResidue;
     SettingFragment().SetBare(Celement(36, 40));
     double sum = 0;
@@ -88,14 +88,14 @@ TEST_F(ModelRuns, FusionResidues)
 
     // Slower nuclei at the back of a thicker target evaporate less.
     const double before = CrossSections().CrossSection(36, 74);
-    SetTarget(20, 5);
+    SetTarget(20, 40, 5);
     EXPECT_NE(CrossSections().CrossSection(36, 74), before);
 }
 
 TEST_F(ModelRuns, FusionFission)
 {
-    SetBeam(40, 18, 5.2);
-    SetTarget(82, 0.5);
+    SetBeam(18, 22, 5.2);
+    SetTarget(82, 208, 0.5);
     Options().mechanism = Mechanism::FusionFission;
     double sum = 0;
     for (int z = 2; z < 100; ++z)
@@ -106,8 +106,8 @@ TEST_F(ModelRuns, FusionFission)
     EXPECT_EQ(CrossSections().CrossSection(1, 2), 0);
 
     // Protons of 24 MeV split 238U with about 1300 mb, most of it after some neutrons have left.
-    SetBeam(238, 92, 24);
-    SetTarget(1, 1);
+    SetBeam(92, 146, 24);
+    SetTarget(1, 1, 1);
     CrossSections().CrossSection(50, 132);
     EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
 }
@@ -115,8 +115,8 @@ TEST_F(ModelRuns, FusionFission)
 // The beam loses energy in the target, so it fuses less at the back, and residues from the front lose more.
 TEST_F(ModelRuns, FusionAtTargetDepths)
 {
-    SetBeam(40, 18, 5);
-    SetTarget(20, 1);
+    SetBeam(18, 22, 5);
+    SetTarget(20, 40, 1);
     SettingFragment().SetBare(Celement(36, 40));
     CalcFusionAtTargetDepths();
     const auto& rows = FusionDepthTable();
@@ -127,7 +127,7 @@ TEST_F(ModelRuns, FusionAtTargetDepths)
     EXPECT_TRUE(average > rows[2].fusion_mb && average < rows[0].fusion_mb);
     EXPECT_TRUE(energy > rows[2].excitation_MeV && energy < rows[0].excitation_MeV);
 
-    SetTarget(20, 100);    // the beam stops
+    SetTarget(20, 40, 100);    // the beam stops
     CalcFusionAtTargetDepths();
     EXPECT_EQ(rows[2].fusion_mb, 0);
 }

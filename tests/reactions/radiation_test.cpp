@@ -3,11 +3,11 @@
 #include <cmath>
 #include <numeric>
 
+#include "beamontarget.h"
 #include "numerics/integrators.h"
-#include "reactions/experiment.h"
 #include "reactions/radiation.h"
 
-using RadiationTest = ReactionTest;
+using RadiationTest = BeamOnTarget;
 
 // 24Ne (3.38 min) decays to 24Na (14.96 h) and that to stable 24Mg.
 TEST_F(RadiationTest, Chain)

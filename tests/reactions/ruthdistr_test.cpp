@@ -2,10 +2,10 @@
 
 #include <cmath>
 
-#include "reactions/experiment.h"
+#include "beamontarget.h"
 #include "reactions/ruthdistr.h"
 
-using RuthDistrTest = ReactionTest;
+using RuthDistrTest = BeamOnTarget;
 
 TEST_F(RuthDistrTest, Status)
 {
@@ -23,7 +23,7 @@ TEST_F(RuthDistrTest, Status)
 
 TEST_F(RuthDistrTest, GaussianWithTail)
 {
-    SetTarget(79, 0.5);
+    SetTarget(79, 197, 0.5);
     const Celement oxygen(8, 8);
     const RuthDistr angles(oxygen, 4, target, 0.5, 90, 2);
     ASSERT_EQ(angles.GetMethod(), RuthDistr::Usable);

@@ -2,17 +2,17 @@
 
 #include <cmath>
 
+#include "beamontarget.h"
 #include "nucdata/losscrosssection.h"
 #include "platform/novalue.h"
 #include "reactions/epax.h"
-#include "reactions/experiment.h"
 #include "reactions/secondaryreactions.h"
 
-struct SecondaryReactions : ReactionTest {
+struct SecondaryReactions : BeamOnTarget {
     SecondaryReactions()
     {
-        SetBeam(48, 20, 300);
-        SetTarget(4, 4000);
+        SetBeam(20, 28, 300);
+        SetTarget(4, 9, 4000);
         Options().crossSectionMethod = EPAX_31a;
         for (auto* filter : {&Settings().secReactions.fragmentation, &Settings().secReactions.fission})
             filter->FilterUse0 = filter->FilterUse1 = filter->FilterUse2 = 0;
@@ -33,11 +33,11 @@ TEST_F(SecondaryReactions, Coefficients)
 
     // The same memory serves all thinner targets, and no thicker one.
     const double full = memory.GetCorrection(Celement(12, 28), true);
-    SetTarget(4, 2000);
+    SetTarget(4, 9, 2000);
     const double half = memory.GetCorrection(Celement(12, 28), true);
     EXPECT_GT(half, 1.5);
     EXPECT_LT(half, full);
-    SetTarget(4, 5000);
+    SetTarget(4, 9, 5000);
     memory.Refresh();
     EXPECT_EQ(memory.GetSize(), 0);
 }
@@ -81,9 +81,9 @@ TEST_F(SecondaryReactions, WithoutDirectProduction)
 TEST_F(SecondaryReactions, NothingToCalculate)
 {
     Base_SR memory;
-    SetTarget(4, 0);
+    SetTarget(4, 9, 0);
     EXPECT_EQ(SecondaryReactionsInTarget(memory, nullptr, target, SecondaryProcedure::Plots, Celement(16, 26)), 0);
-    SetTarget(4, 100);
+    SetTarget(4, 9);
     EXPECT_EQ(SecondaryReactionsInTarget(memory, nullptr, target, SecondaryProcedure::Plots, Celement(30, 40)), 0);
     EXPECT_EQ(memory.GetCorrectionAt(0), NoValue);
 }

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "beamontarget.h"
 #include "nucdata/kinematics.h"
 #include "platform/novalue.h"
-#include "reactions/experiment.h"
 #include "reactions/reactioncinematique.h"
 
 namespace {
@@ -45,7 +45,7 @@ Momentum Of(const RelativElement& particle, double angle_deg)
 
 }    // namespace
 
-using TwoBody = ReactionTest;
+using TwoBody = BeamOnTarget;
 
 TEST_F(TwoBody, ConservesEnergyAndMomentum)
 {

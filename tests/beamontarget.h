@@ -7,17 +7,17 @@
 
 #include <gtest/gtest.h>
 
-// A beam on a target for each test; default settings before and after it.
-class BeamOnTarget : public testing::Test {
-protected:
-    void SetUp() override
+// A beam on a target for each test: 48Ca at 140 MeV/u on beryllium unless it sets others. Default settings before and
+// after it.
+struct BeamOnTarget : testing::Test {
+    BeamOnTarget()
     {
         Settings() = {};
         ConnectTargetMaterial(+[]() -> const Compound& { return target; });
         SetBeam(20, 28, 140);
         SetTarget(4, 9);
     }
-    void TearDown() override
+    ~BeamOnTarget() override
     {
         Settings() = {};
         Projectile() = Cproj();

@@ -148,7 +148,7 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     experiment.isModified = false;
     RebuildIsomerList();
     experiment.savedSettingFragment = SettingFragment();
-    if (!(options.MechanismMask >> options.mechanism & 1)) options.MechanismMask = 1 << options.mechanism;
+    EnsureMainMechanismEnabled();
     if (Paths().commentText.size() < 2) Paths().commentText = "***";
     if (options.checkCfgFiles) CheckAttachedFile(ConfigDir(), experiment.configurationName, AttachedFile::Configuration);
     if (options.checkOptFiles) CheckAttachedFile(OptionsDir(), experiment.optionsName, AttachedFile::Options);
@@ -296,8 +296,7 @@ void DocumentCommands::CmOptionsLoad()
         return;
     }
     SetOptionsName(name);
-    commands.Run(ClearRates);
-    commands.Run(RefreshMechanism);
+    commands.Run(RefreshSetup);
 }
 
 // At the start. Without the file a new one is made of the options as they are.

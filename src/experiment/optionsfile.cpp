@@ -83,6 +83,7 @@ bool ReadOptionsFile(const std::string& name, User* user)
     stored.options.plotAllIsotopes = 1;
     ApplyStoredOptions(stored);
     FollowDistributionPoints();
+    EnsureMainMechanismEnabled();
     if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);
     return true;
 }

@@ -487,3 +487,6 @@ struct SettingsRecord {
 
 SettingsRecord& Settings();
 OptionRecord& Options();    // Settings().options
+
+// Files tell the main mechanism alone. One that is not among the enabled ones takes their place.
+void EnsureMainMechanismEnabled();

@@ -55,7 +55,6 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
 void TMainWindow::RefreshSetup()
 {
     const OptionRecord& options = Options();
-    frame.chargeStateBox->setChecked(options.chargeStatesOn);
     checks.Run(user);
     Optics().recalculations = 0;
     Creglage& fragment = SettingFragment();
@@ -83,7 +82,7 @@ void TMainWindow::RefreshAll()
 
 void TMainWindow::ShowExperiment()
 {
-    frame.chargeStateBox->setChecked(Options().chargeStatesOn);
+    CurrentNucleus().Assign(SettingFragment());
     productionTargets = GetChargeChangeIndex(nullptr);
     RecalculateOptics();
     RebuildPlotMenus();
@@ -132,6 +131,7 @@ void TMainWindow::UpdateGadgets()
     frame.SetGadget(TFrame::Count, Format("Ncalc=%-4d", registry.GetLastIndex() + 1));
     frame.SetGadget(TFrame::Sum, Format("Sum=%.3g", registry.rateSum));
 
+    frame.chargeStateBox->setChecked(options.chargeStatesOn);
     std::string charges = "No charge states";
     if (options.chargeStatesOn) {
         charges = "Z-Q=";
@@ -141,7 +141,9 @@ void TMainWindow::UpdateGadgets()
     frame.SetGadget(TFrame::ChargeStates, charges);
 
     const MATRIX& line = Optics().matrix;
-    const double x = line(0, 5), y = line(2, 5), dispersion = std::abs(x) > std::abs(y) ? x : y;
+    const double x = line(0, 5), y = line(2, 5);
+    double dispersion = std::abs(x) > std::abs(y) ? x : y;
+    if (std::abs(dispersion) < 0.005) dispersion = 0;    // never "-0.00"
     frame.SetGadget(TFrame::Settings,
                     Format("DG=%-.2fmm/%%    NP=%i    R=0x%02X", dispersion, options.NP, options.MechanismMask));
 }

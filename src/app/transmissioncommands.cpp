@@ -103,9 +103,12 @@ bool TransmissionCommands::CalcPrimaryBeam(RunMonitor& monitor)
 void TransmissionCommands::CmCalcOneNucleus()
 {
     if (!chooseNucleus("Choose nucleus")) return;
-    CalcNucleusAllMechanisms();
+    const bool finished = CalcNucleusAllMechanisms();
     commands.Run(RecentreChart);
     commands.Run(RefreshMechanism);
+    const Creglage& nucleus = CurrentNucleus();
+    const bool arrives = CountCalculatedNuclei(nucleus, MatchKind::SameNucleus) > 0;
+    user.SetStatus(arrives || !finished ? "" : nucleus.GetName() + " does not arrive");
 }
 
 // Secondary reactions must be known for every nucleus of the area before it is calculated.
@@ -139,6 +142,16 @@ bool TransmissionCommands::CheckSecondaryReactionRange(const Celement& upper, co
 
 // ---------------------------------------------------------------- areas
 
+// The gauge shows how far the whole run is, also while a nucleus reports its charge states.
+struct ShareMonitor : RunMonitor {
+    explicit ShareMonitor(RunMonitor& run) : run(run) {}
+    void Report(double percent, const std::string& what) override { run.Report((100 * done + percent) / total, what); }
+    bool StopRequested() override { return run.StopRequested(); }
+
+    RunMonitor& run;
+    int done = 0, total = 0;    // nuclei
+};
+
 bool TransmissionCommands::WantsToStop()
 {
     return user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;
@@ -161,8 +174,10 @@ TransmissionCommands::Ending TransmissionCommands::CalcRectangle(int highZ, int 
     }
     if (!CheckSecondaryReactionRange(Celement(highZ, highN), Celement(lowZ, lowN))) return Ending::Refused;
 
-    const double total = double(highZ - lowZ + 1) * (highN - lowN + 1);
-    int done = 0, sinceRepaint = 0;
+    ShareMonitor share{*monitor};
+    for (int Z = lowZ; Z <= highZ; ++Z)
+        for (int N = lowN; N <= highN; ++N) share.total += GetIsotopeCodeZN(Z, N) >= 1;
+    int sinceRepaint = 0;
     int reachedN = highN;
     for (int Z = highZ; Z >= lowZ; --Z)
         for (int N = highN; N >= lowN; --N) {
@@ -170,13 +185,14 @@ TransmissionCommands::Ending TransmissionCommands::CalcRectangle(int highZ, int 
             if (monitor->StopRequested() && WantsToStop()) return Ending::Stopped;
             reachedN = std::min(reachedN, N);
             lowestReached = Celement(Z, reachedN);
-            monitor->Report(100 * done++ / total, nucleus.GetName());
             const int before = registry.GetLastIndex();
             if (GetIsotopeCodeZN(Z, N) >= 1) {
+                share.Report(0, nucleus.GetName());
                 user.SetStatus("Calculating " + nucleus.GetName() + " .....  ESC - abort");
                 // Stopped half way, a nucleus is done again when the user goes on.
-                while (!CalcNucleusAllMechanisms(*monitor))
+                while (!CalcNucleusAllMechanisms(share))
                     if (WantsToStop()) return Ending::Stopped;
+                ++share.done;
             }
             sinceRepaint += registry.GetLastIndex() - before + 1;
             if (sinceRepaint > 9) {

@@ -74,7 +74,7 @@ struct Shell : testing::Test {
 };
 
 constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, OneNucleus = 18869, Area = 18870, AllNuclei = 18871,
-              MakeResults = 24350, AppendBlocks = 28332, SaveConfiguration = 19021, ImportTransport = 30481, Reverse = 30482;
+              MakeResults = 24350, LoadOptions = 14260, AppendBlocks = 28332, SaveConfiguration = 19021, ImportTransport = 30481, Reverse = 30482;
 
 TEST_F(Shell, CalculateStopSaveAndReopen)
 {
@@ -154,6 +154,36 @@ TEST_F(Shell, NucleusStoppedHalfWayIsForgottenOrDoneAgain)
         EXPECT_LE(user.escapeAfter, 0);
         EXPECT_DOUBLE_EQ(CalculatedNuclei().rateSum, answer == Answer::Yes ? 0 : rate);
     }
+}
+
+// The files name one mechanism; the results must be of that, and the status bar must tell the same as the options.
+TEST_F(Shell, LoadedOptionsAreThoseThatCalculate)
+{
+    const std::string file = home + "options/residues.kopt";
+    Options().mechanism = Mechanism::FusionResidue;
+    Options().chargeStatesOn = 1;
+    ASSERT_EQ(WriteOptionsFile(file, Sections::All), "");
+    Options().mechanism = Mechanism::Fragmentation;
+    Options().chargeStatesOn = 0;
+
+    user.names = {file};
+    Choose(LoadOptions);
+    EXPECT_EQ(Options().MechanismMask, 1 << Mechanism::FusionResidue);
+    EXPECT_TRUE(frame.chargeStateBox->isChecked());
+}
+
+TEST_F(Shell, TheGaugeShowsTheWholeRunAndNeverFallsBack)
+{
+    Options().chargeStatesOn = 1;
+    Choose(Tune);
+    Experiment().highest = Celement(17, 27);
+    Experiment().lowest = Celement(15, 25);
+    user.percents.clear();
+    Choose(CalculateAreaAgain);
+    ASSERT_GT(user.percents.size(), 9u);
+    EXPECT_TRUE(std::is_sorted(user.percents.begin(), user.percents.end()));
+    EXPECT_LE(user.percents.back(), 100);
+    EXPECT_GT(user.percents.back(), 85);
 }
 
 // Ended by force at any moment, the program finds the old or the new document at the next start, and whole settings.

@@ -141,6 +141,9 @@ void Dialog::setVisible(bool visible)
         if (!testAttribute(Qt::WA_Resized)) FitSize();
     }
     QDialog::setVisible(visible);
+    // What is typed first takes the place of what the first cell holds.
+    if (visible && !focusWidget()) focusNextChild();
+    if (auto* edit = qobject_cast<QLineEdit*>(focusWidget()); visible && edit) edit->selectAll();
 }
 
 // QWidget::adjustSize() stops at two thirds of the screen, which cuts texts on a small one.

@@ -115,6 +115,14 @@ TEST_F(DialogTest, FiltersAndNotificationsFollowTheUserAlone)
     EXPECT_EQ(dialog.Text(D::Double), "second");
 }
 
+TEST_F(DialogTest, TheFirstDigitsReplaceTheFirstNumber)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    dialog.show();
+    for (char digit : std::string("3.5")) SendKey(dialog.focusWidget(), digit, QString(QChar(digit)));
+    EXPECT_EQ(dialog.Number(D::Radius), 3.5);
+}
+
 TEST_F(DialogTest, OpensAsLargeAsItsTexts)
 {
     struct Wide : Dialog {

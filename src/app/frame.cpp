@@ -28,21 +28,21 @@ TFrame::TFrame(User& user, Commands& commands) : user(user), commands(commands)
 
 void TFrame::CreateToolBar()
 {
-    auto* bar = addToolBar("Toolbar");
+    bar = addToolBar("Toolbar");
     bar->setObjectName("Toolbar");
-    const int side = qRound(fontMetrics().height() * 1.6);
-    bar->setIconSize({side, side});
     for (const Tool& tool : MainTools()) {
         QMenu* menu = ToolMenu(*menuBar(), tool.id);
         if (!tool.id) {
             bar->addSeparator();
         } else if (menu) {
+            menu->setIcon(Icon(tool.icon));
             auto* button = new QToolButton;
-            button->setIcon(Icon(tool.icon));
-            button->setToolTip(menu->title().remove('&').simplified());
             button->setMenu(menu);
+            button->setDefaultAction(menu->menuAction());    // grey when the menu is
+            button->setToolTip(menu->title().remove('&').simplified());
             button->setPopupMode(QToolButton::InstantPopup);
             button->setFocusPolicy(Qt::NoFocus);    // like the tools without a menu
+            connect(bar, &QToolBar::iconSizeChanged, button, &QToolButton::setIconSize);
             bar->addWidget(button);
         } else {
             bar->addAction(commands.Action(tool.id));
@@ -50,19 +50,34 @@ void TFrame::CreateToolBar()
     }
 }
 
+// The tools are as large as the texts, but on a small screen all of them find room.
+void TFrame::resizeEvent(QResizeEvent* event)
+{
+    QMainWindow::resizeEvent(event);
+    int side = qRound(fontMetrics().height() * 1.6);
+    do bar->setIconSize({side, side});
+    while (bar->sizeHint().width() > width() && --side >= 12);
+}
+
 void TFrame::CreateStatusBar()
 {
     message = new QLabel;
     statusBar()->addWidget(message, 1);
-    const char* widest[] = {"Ncalc=00000", "Sum=0.00e+00", "No charge states", "DG=-00.00mm/%    NP=0000    R=0x000"};
+    const struct { const char* widest; const char* hint; } texts[] = {
+        {"Ncalc=00000", "Number of calculated results"},
+        {"Sum=0.00e+00", "Sum of their rates, pps"},
+        {"No charge states", "Charge states are calculated.\nZ-Q: electrons of the setting fragment in each section"},
+        {"DG=-00.00mm/%    NP=0000    R=0x000",
+         "DG: momentum dispersion at the end of the line\nNP: points of a distribution\n"
+         "R: enabled reaction mechanisms, a bit each"}};
     chargeStateBox = new QCheckBox;    // its text tells the charge states
-    chargeStateBox->setToolTip("Charge states are calculated");
     connect(chargeStateBox, &QCheckBox::clicked, this, [this] { commands.Run(26227); });
     for (int i = 0; i < GadgetCount; ++i) {
         auto* label = i == ChargeStates ? nullptr : new QLabel;
         if (label) label->setAlignment(Qt::AlignCenter);
         gadgets[i] = label ? static_cast<QWidget*>(label) : chargeStateBox;
-        gadgets[i]->setMinimumWidth(fontMetrics().horizontalAdvance(widest[i]) + (label ? 12 : 32));
+        gadgets[i]->setMinimumWidth(fontMetrics().horizontalAdvance(texts[i].widest) + (label ? 12 : 32));
+        gadgets[i]->setToolTip(texts[i].hint);
         statusBar()->addPermanentWidget(gadgets[i]);
     }
 }

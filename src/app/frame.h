@@ -7,6 +7,7 @@
 
 class QCheckBox;
 class QLabel;
+class QToolBar;
 
 // The window around the main window: menu, tool bar and status bar.
 class TFrame : public QMainWindow {
@@ -26,10 +27,12 @@ private:
     void CreateToolBar();
     void ShowCommandHelp(int id);
     void closeEvent(QCloseEvent*) override;
+    void resizeEvent(QResizeEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;    // F1 and the help mode of Shift+F1
 
     User& user;
     Commands& commands;
+    QToolBar* bar;
     QLabel* message;
     QWidget* gadgets[GadgetCount];
     bool helpMode = false;

@@ -356,5 +356,6 @@ void FillGroupMenus(const QMenuBar& bar, Commands& commands, const std::vector<P
             entry->setEnabled(blocks[i].enabled && commands.IsAllowed(id));
             QObject::connect(entry, &QAction::triggered, &commands, [&commands, id] { commands.Run(id); });
         }
+        menu->menuAction()->setEnabled(HasAllowedEntry(*menu));    // the button in the tool bar follows
     }
 }

@@ -3,6 +3,7 @@
 #include <QAction>
 #include <QMenu>
 #include <QTimer>
+#include <algorithm>
 
 void Commands::On(int id, std::function<void()> run, std::function<bool()> allowed)
 {
@@ -86,8 +87,20 @@ void Commands::Refresh()
         for (QAction* action : same) action->setEnabled(IsAllowed(id));
 }
 
+bool HasAllowedEntry(const QMenu& menu)
+{
+    const QList<QAction*> entries = menu.actions();
+    return std::any_of(entries.begin(), entries.end(), [](const QAction* entry) {
+        return entry->menu() ? HasAllowedEntry(*entry->menu()) : entry->isEnabled() && !entry->isSeparator();
+    });
+}
+
 void FillMenu(QMenu& menu, Commands& commands, const std::vector<Entry>& entries)
 {
+    QObject::connect(&menu, &QMenu::aboutToShow, [&menu] {
+        for (QAction* entry : menu.actions())
+            if (entry->menu()) entry->setEnabled(HasAllowedEntry(*entry->menu()));
+    });
     for (const auto& [id, text, below] : entries)
         if (!below.empty())
             FillMenu(*menu.addMenu(text), commands, below);

@@ -72,4 +72,6 @@ struct Entry {
     std::vector<Entry> menu = {};
 };
 
+// A menu within a menu is grey while nothing in it can be chosen.
+bool HasAllowedEntry(const QMenu& menu);
 void FillMenu(QMenu& menu, Commands& commands, const std::vector<Entry>& entries);

@@ -60,6 +60,21 @@ TEST_F(FrameTest, GroupMenusFollowTheBlocks)
     EXPECT_EQ(GroupMenu(*frame.menuBar(), 9)->title(), "Debug distributions");
 }
 
+TEST_F(FrameTest, MenusWithNothingToChooseAreGrey)
+{
+    auto tool = [&] {
+        for (auto* button : frame.findChildren<QToolButton*>())
+            if (button->menu() == GroupMenu(*frame.menuBar(), 1)) return button->isEnabled();
+        ADD_FAILURE();
+        return false;
+    };
+    FillGroupMenus(*frame.menuBar(), commands, {{"D1", true}});
+    EXPECT_FALSE(tool());
+    commands.On(BlockCommand, BlockCommand + GroupCount * BlockCommandsPerGroup - 1, [](int) {});
+    FillGroupMenus(*frame.menuBar(), commands, {{"D1", true}});
+    EXPECT_TRUE(tool());
+}
+
 TEST_F(FrameTest, HelpModeTellsInPlaceOfDoing)
 {
     Paths().ManualSite[0] = "https://example.org/";

@@ -36,6 +36,8 @@ TApp::TApp()
 {
     if (SetupUserDirectory() < 0)
         Leave(-101, "It is impossible to create\n%profile%\\KOVA directory!\nContact to KOVA++'s authors", "Error!");
+    // The files may be those that are read next.
+    if (std::exchange(Paths().newVersionInstalled, false)) AskUpdatePackageFiles(desktop);
     OpenData();
     CreateDefaultSetup();
     ReadAppIni();
@@ -90,8 +92,6 @@ void TApp::CreateWindows()
 // What may ask questions waits until the window stands.
 void TApp::Welcome()
 {
-    if (Paths().newVersionInstalled) AskUpdatePackageFiles(desktop);
-    Paths().newVersionInstalled = false;
     window->LoadFirstFiles();
     const StartMode mode = Paths().startMode;
     if (mode != StartMode::Intersections && mode != StartMode::Traces) {

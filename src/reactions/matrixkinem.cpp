@@ -127,12 +127,13 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
 
     const distribution2* perOmega = differential ? differential->GetOmegaDistribution() : nullptr;
     double all = 0, forward = 0;
-    const double step = 2.0 / last;
     double lowest = 1e50, highest = 0, maxAngle = 0;
     for (int i = 0; i <= last; i++) {
-        const double thetaCm = RadToDeg(std::acos(std::clamp(-1 + i * step, -1.0, 1.0)));
-        Ring ring{GetFinalEnergy(*present, thetaCm), DegToMrad(present->LabAngle(thetaCm, 0)), 0, 0};
-        ring.weight = (i == 0 || i == last ? 0.5 : 1) * step;
+        // Equal steps of the angle: narrow acceptances take only what flies almost straight forwards or backwards.
+        const auto angleAt = [&](double place) { return 180 - 180 * std::clamp(place / last, 0.0, 1.0); };
+        const double thetaCm = angleAt(i), slowest = angleAt(i - 0.5), fastest = angleAt(i + 0.5);
+        Ring ring{GetFinalEnergy(*present, thetaCm), GetFinalEnergy(*present, slowest), GetFinalEnergy(*present, fastest),
+                  DegToMrad(present->LabAngle(thetaCm, 0)), std::cos(DegToRad(fastest)) - std::cos(DegToRad(slowest))};
         if (perOmega) ring.weight *= std::max(perOmega->Interpolate(thetaCm), 0.0);
         all += ring.weight;
         if (ring.angle > WidestForward_mrad) ring.weight = 0;
@@ -154,12 +155,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
     if (kind != AfterTarget) return forward / all;
 
     widest = maxAngle;
-    // the energy is linear in the cosine, so equal steps of one are equal steps of the other
-    const double width = std::max((rings[last].energy - rings[0].energy) / last, 1e-9);
-    for (int i = 0; i <= last; i++) {
-        rings[i].weight /= forward;
-        rings[i].density = rings[i].weight / (width * (i == 0 || i == last ? 0.5 : 1));
-    }
+    for (Ring& ring : rings) ring.weight /= forward;
     ProjectMatrix();
     return forward / all;
 }
@@ -223,19 +219,16 @@ double MatrixKinem::Evaluate(int plane, const distribution& window)
 double MatrixKinem::CutEnergy(double lowest_MeVu, double highest_MeVu)
 {
     double before = 0, after = 0;
-    const int count = GetCount();
-    for (int i = 0; i < count; i++) {
-        Ring& ring = rings[i];
+    for (Ring& ring : rings) {
         const double passing = GetPassing(ring);
         before += ring.weight * passing;
-        // a ring stands for the energies half way to its neighbours
-        const double low = i > 0 ? (rings[i - 1].energy + ring.energy) / 2 : ring.energy;
-        const double high = i + 1 < count ? (ring.energy + rings[i + 1].energy) / 2 : ring.energy;
-        const double inside = std::min(high, highest_MeVu) - std::max(low, lowest_MeVu);
-        double share = ring.energy >= lowest_MeVu && ring.energy <= highest_MeVu ? 1 : 0;
-        if (high - low > 1e-12) share = std::clamp(inside / (high - low), 0.0, 1.0);
-        ring.weight *= share;
-        ring.density *= share;
+        const double width = ring.high - ring.low;
+        const double low = std::max(ring.low, lowest_MeVu), high = std::min(ring.high, highest_MeVu);
+        if (width > 1e-12) {
+            ring.weight *= std::clamp((high - low) / width, 0.0, 1.0);
+            if (high > low) ring.low = low, ring.high = high;
+        } else if (high < low)
+            ring.weight = 0;
         after += ring.weight * passing;
     }
     return before > 0 ? after / before : 0;
@@ -248,18 +241,51 @@ double MatrixKinem::ProjectMatrix()
     while (first <= end && rings[first].weight <= 0) first++;
     while (end > first && rings[end].weight <= 0) end--;
     if (first > end) return 0;
-    const double low = rings[first].energy, high = std::max(rings[end].energy, low + 1e-6);
+    const double low = rings[first].low, high = std::max(rings[end].high, low + 1e-6);
     energies.SetLimits(low, high);
-    int i = first;
-    for (int k = 0; k <= energies.GetLastIndex(); k++) {
-        const double E = energies.GetBinX(k);
-        while (i + 1 < end && rings[i + 1].energy < E) i++;
-        const Ring& a = rings[i];
-        const Ring& b = rings[std::min(i + 1, end)];
-        const double share = b.energy > a.energy ? std::clamp((E - a.energy) / (b.energy - a.energy), 0.0, 1.0) : 0;
-        energies.SetValueAt(k, (1 - share) * a.density * GetPassing(a) + share * b.density * GetPassing(b));
+    // Every point has the mean density of its step, so that narrow groups at the ends keep their share.
+    const int n = energies.GetLastIndex();
+    const double step = (high - low) / n;
+    for (int i = first; i <= end; i++) {
+        const double density = GetDensity(rings[i]);
+        if (density <= 0) continue;
+        const double from = (rings[i].low - low) / step, to = (rings[i].high - low) / step;
+        for (int k = std::max(static_cast<int>(from + 0.5), 0); k <= std::min(static_cast<int>(to + 0.5), n); k++) {
+            const double inside = std::min(to, k + 0.5) - std::max(from, k - 0.5);
+            if (inside > 0) energies.GetValues()[k] += density * inside * (k == 0 || k == n ? 2 : 1);
+        }
     }
+    energies.ResetStatistics();
     return energies.Integral();
+}
+
+// Fragments that are left, for each MeV/u.
+double MatrixKinem::GetDensity(const Ring& ring) const
+{
+    return ring.weight > 0 ? ring.weight * GetPassing(ring) / std::max(ring.high - ring.low, 1e-9) : 0;
+}
+
+std::vector<double> MatrixKinem::GetSpectrum(const std::vector<double>& energies_MeVu, const distribution& spread) const
+{
+    const int n = spread.GetLastIndex();
+    std::vector<double> below(n + 1);    // integral of the spread
+    for (int i = 1; i <= n; i++) below[i] = below[i - 1] + (spread.GetValueAt(i - 1) + spread.GetValueAt(i)) / 2;
+    const double low = spread.GetLowEdge(), step = (spread.GetHighEdge() - low) / n;
+    const auto shareBelow = [&](double x) {
+        const double place = std::clamp((x - low) / step, 0.0, static_cast<double>(n));
+        const int i = std::min(static_cast<int>(place), n - 1);
+        const double t = place - i, a = spread.GetValueAt(i), b = spread.GetValueAt(i + 1);
+        return (below[i] + (a + (b - a) * t / 2) * t) / below[n];
+    };
+    std::vector<double> result(energies_MeVu.size());
+    if (!(below[n] > 0)) return result;
+    for (const Ring& ring : rings) {
+        const double density = GetDensity(ring);
+        if (density <= 0) continue;
+        for (std::size_t j = 0; j < result.size(); j++)
+            result[j] += density * (shareBelow(energies_MeVu[j] - ring.low) - shareBelow(energies_MeVu[j] - ring.high));
+    }
+    return result;
 }
 
 const distribution& MatrixKinem::GetRowOrColumn(int plane)
@@ -310,26 +336,24 @@ double MatrixKinem::GetCentralValue() const
 
 void MatrixKinem::ShiftEnergy(double shift_MeVu)
 {
-    for (Ring& ring : rings) ring.energy += shift_MeVu;
+    for (Ring& ring : rings)
+        for (double* energy : {&ring.energy, &ring.low, &ring.high}) *energy += shift_MeVu;
     energies.ShiftAxis(shift_MeVu);
 }
 
 void MatrixKinem::MapEnergies(const std::vector<double>& before, const std::vector<double>& after)
 {
     if (before.size() < 2 || before.size() != after.size()) return;
-    for (Ring& ring : rings) {
-        std::size_t i = std::upper_bound(before.begin(), before.end(), ring.energy) - before.begin();
+    const auto map = [&](double energy) {
+        std::size_t i = std::upper_bound(before.begin(), before.end(), energy) - before.begin();
         i = std::clamp<std::size_t>(i, 1, before.size() - 1);
         const double width = before[i] - before[i - 1];
-        const double share = width > 0 ? (ring.energy - before[i - 1]) / width : 0;
-        ring.energy = after[i - 1] + share * (after[i] - after[i - 1]);
-    }
-    const int count = GetCount();
-    for (int i = 0; i < count; i++) {
-        Ring& ring = rings[i];
+        const double share = width > 0 ? (energy - before[i - 1]) / width : 0;
+        return after[i - 1] + share * (after[i] - after[i - 1]);
+    };
+    for (Ring& ring : rings) {
+        for (double* energy : {&ring.energy, &ring.low, &ring.high}) *energy = map(*energy);
         if (ring.energy <= 0) ring.weight = 0;    // stopped
-        const double low = i > 0 ? rings[i - 1].energy : ring.energy, high = i + 1 < count ? rings[i + 1].energy : ring.energy;
-        ring.density = ring.weight / std::max((high - low) / 2, 1e-9);
     }
     ProjectMatrix();
 }

@@ -63,6 +63,8 @@ public:
     // ---- what is left: as a spectrum of energies, and of angles in a plane
     double ProjectMatrix();                          // refreshes the energy distribution; its integral, 0 when empty
     distribution& GetDistribution() { return energies; }
+    // The density at these energies when each one spreads further.
+    std::vector<double> GetSpectrum(const std::vector<double>& energies_MeVu, const distribution& spread) const;
     const distribution& GetRowOrColumn(int plane);   // refreshes the angle distribution of a plane
     distribution& GetDistributionOf(int plane) { return angles[plane]; }
     // Other angles that add to those of the reaction: beam, scattering. Kept here for the transport.
@@ -81,13 +83,14 @@ public:
 private:
     struct Ring {
         double energy;       // MeV/u
+        double low, high;    // of its slowest and fastest fragments
         double angle;        // to the beam, mrad
         double weight;       // share of the fragments that is left
-        double density;      // the same for each MeV/u
     };
     std::optional<ReactionCinematique> FindReaction(const Celement& finalNucleus, const FissionCS* yields,
                                                     const DifCcross* differential, double energy_MeVu, Kind kind);
     double GetPassing(const Ring& ring) const;    // share of its directions
+    double GetDensity(const Ring& ring) const;
     double GetAcceptance(int plane, double angle_mrad) const;
     bool HasCut(int plane) const { return !acceptance[plane].empty(); }
 

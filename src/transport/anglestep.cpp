@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,
                                    double theta_rad)
@@ -343,12 +344,12 @@ double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, do
 // Fragments of fission belong to a direction by their energy, so a cut in the angle changes their spectrum.
 double Walk::CutKinematicAngles(const distribution& window, const distribution& gate, double magnification, int plane)
 {
-    if (!Set().HasIntensity() || !(kinematics.ProjectMatrix() > 0)) return 0;
-    distribution& spectrumBefore = scratch.New();
-    distribution& spectrumAfter = scratch.New();
-    distribution& ofKinematics = scratch.Copy(kinematics.GetDistribution());
-    distribution& spread = scratch.Copy(energySpread);
-    Convolve(spectrumBefore, {&ofKinematics, &spread}, LinearMethod, true, 2);
+    distrFour& set = Set();
+    if (!set.HasIntensity()) return 0;
+    set.SetArgument(e4E, true);
+    std::vector<double> energies(set[e4I].GetLastIndex() + 1);
+    for (std::size_t j = 0; j < energies.size(); ++j) energies[j] = set[e4I].GetXAt(j);
+    const std::vector<double> before = kinematics.GetSpectrum(energies, energySpread);
 
     // In the coordinates of the target: the acceptance as a function of the initial angle.
     distribution& accepted = scratch.Copy(window);
@@ -364,19 +365,8 @@ double Walk::CutKinematicAngles(const distribution& window, const distribution& 
     accepted.Normalize();
     const double passed = kinematics.Evaluate(plane, accepted);
     if (!(passed > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
-    ofKinematics = kinematics.GetDistribution();
-    Convolve(spectrumAfter, {&ofKinematics, &spread}, LinearMethod, true, 2);
-
-    // Convolutions have the maximum 1; their areas follow the spectra before and after the cut.
-    spectrumBefore.NormalizeIntegral(1);
-    spectrumAfter.NormalizeIntegral(passed);
-    distrFour& set = Set();
-    set.SetArgument(e4E, true);
-    if (!set.HasIntensity()) return 0;
-    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
-        const double E = set[e4I].GetXAt(j);
-        const double q1 = spectrumBefore.Value(E), q2 = spectrumAfter.Value(E);
-        set[e4I].MultiplyAt(j, q1 < 1e-30 ? 0 : std::min(q2 / q1, 1.0));
-    }
+    const std::vector<double> after = kinematics.GetSpectrum(energies, energySpread);
+    for (std::size_t j = 0; j < energies.size(); ++j)
+        set[e4I].MultiplyAt(j, before[j] < 1e-30 ? 0 : std::min(after[j] / before[j], 1.0));
     return set.HasIntensity() ? passed : 0;
 }

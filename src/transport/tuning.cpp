@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 static bool HasKinematics(const Creglage& fragment)
 {
@@ -92,8 +93,9 @@ double Walk::CalcOptimum(Ccalc& record, bool kinematic)
     ConvertMomentumToEnergyDistribution(record, stripper.momentumOut, energies);
     double limit[2], element[2];
     if (CalcApertureLimit(limit, element)) {
-        if (!(kinematics.ProjectMatrix() > 1e-20)) return 0;
-        distribution& all = scratch.Copy(kinematics.GetDistribution());
+        std::vector<double> points(energies.GetLastIndex() + 1);
+        for (std::size_t i = 0; i < points.size(); ++i) points[i] = energies.GetBinX(i);
+        const std::vector<double> all = kinematics.GetSpectrum(points, energySpread);
         double accepted = 1;
         for (int plane = 0; plane < 2; ++plane) {
             distribution& others = scratch.Copy(kinematics.GetComponent(plane));
@@ -106,12 +108,9 @@ double Walk::CalcOptimum(Ccalc& record, bool kinematic)
             accepted *= kinematics.Evaluate(plane, acceptance);
         }
         if (accepted < 1) {
-            if (!(kinematics.ProjectMatrix() > 1e-20)) return 0;
-            const distribution& left = kinematics.GetDistribution();
-            for (int i = 0; i <= energies.GetLastIndex(); ++i) {
-                const double E = energies.GetBinX(i), before = all.Value(E);
-                energies.ScaleBin(i, before > 1e-20 ? std::min(left.Value(E) / before, 1.0) : 0);
-            }
+            const std::vector<double> left = kinematics.GetSpectrum(points, energySpread);
+            for (std::size_t i = 0; i < points.size(); ++i)
+                energies.ScaleBin(i, all[i] > 1e-20 ? std::min(left[i] / all[i], 1.0) : 0);
             if (!(energies.GetMaxValue() > 0)) return 0;
         }
     }

@@ -106,7 +106,8 @@ TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
     struct Case {
         double acceptance_mrad, slit_mm, offset;    // relative, of the magnet from the middle of the sphere
     };
-    const Case cases[] = {{0, 60, 0}, {0, 30, 0.05}, {60, 0, 0}, {20, 0, 0}, {60, 60, 0.05}, {60, 30, 0.05}};
+    const Case cases[] = {{0, 60, 0},     {0, 30, 0.05},   {60, 0, 0},      {20, 0, 0},      {60, 60, 0.05},
+                          {60, 30, 0.05}, {20, 60, 0.085}, {20, 60, -0.09}, {10, 60, 0.085}, {10, 60, -0.09}};
     for (const Case& c : cases) {
         SCOPED_TRACE("+-" + std::to_string(c.acceptance_mrad) + " mrad, +-" + std::to_string(c.slit_mm) + " mm");
         const OneDipole line(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(82, 1));
@@ -149,7 +150,7 @@ TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
                       (c.slit_mm == 0 || std::abs(position) < c.slit_mm);
         }
         const double expected = static_cast<double>(passed) / Count;
-        EXPECT_NEAR(transmission, expected, 0.07 * expected);
+        EXPECT_NEAR(transmission, expected, 0.07 * expected + 3 * std::sqrt(expected / Count));
     }
 }
 
@@ -175,6 +176,42 @@ TEST(Mechanisms, ApertureBeforeTheFirstMagnet)
     const double atDipole = transmit(*line.dipole);
     EXPECT_GT(atDipole, 0.01);
     EXPECT_NEAR(transmit(*separator), atDipole, 0.02 * atDipole);
+}
+
+// A narrow acceptance leaves a fast and a slow group. The line is set where most fragments come through.
+TEST(Mechanisms, TunedOnTheStrongerGroup)
+{
+    struct Case {
+        int mechanism;
+        Cproj beam;
+        Compound target;
+        int Z, N;
+        double acceptance_mrad;
+    };
+    const Cproj lithium(3, 4, 3, 5, 1, IntensityUnit::pnA), uranium(92, 146, 92, 345, 1, IntensityUnit::pnA);
+    for (const Case& c : {Case{Mechanism::TwoBody, lithium, Target(1, 0.5), 4, 3, 10},
+                          {Mechanism::AbrasionFissionLow, uranium, Target(4, 740), 40, 60, 10},
+                          {Mechanism::AbrasionFissionLow, uranium, Target(4, 740), 50, 82, 20}}) {
+        SCOPED_TRACE(Celement(c.Z, c.N).GetName() + " within " + std::to_string(c.acceptance_mrad) + " mrad");
+        const OneDipole line(c.mechanism, c.beam, c.target);
+        BeamEmittance() = BEAM(1, 1, 1, 1, 0, 0.07);
+        for (BLOCK_Component& plane : line.dipole->planes) {
+            plane.useAngularAcceptance = true;
+            plane.angularAcceptance_mrad = c.acceptance_mrad;
+        }
+        line.dipole->planes[0].slits.SetSlits(-30, 30, true);
+        line.dipole->planes[0].slits.SetUsed(true);
+        const double tuned = line.Transmit(c.Z, c.N).Get(ColTotalTransmission);
+        const double set = line.dipole->GetBrho();
+        Ccalc record(SettingFragment());
+        double best = 0;
+        for (double shift = -0.2; shift < 0.2; shift += 0.01) {
+            line.dipole->SetBrho(set * (1 + shift));
+            record.SetResultsToOne();
+            best = std::max(best, TransmitNucleus(record, {.store = true, .keepAllRates = true}));
+        }
+        EXPECT_GT(tuned, 0.9 * best);
+    }
 }
 
 // 9Be(12C,13N)8Li: the energies of the fragment at 0 and 180 degrees by hand, from the masses.

@@ -3,6 +3,7 @@
 #include "beamline/block_optic.h"
 #include "beamline/block_wedge.h"
 #include "beamline/calcblock.h"
+#include "beamline/lineoptics.h"
 #include "evaporation/abrasionfission.h"
 #include "everyoption.h"
 #include "experiment/documenttext.h"
@@ -147,6 +148,7 @@ static void MakeEventfulExperiment()
     AddEveryKind();
     Options().chargeStatesOn = 1;
     Projectile() = Cproj(92, 146, 86, 345.678, 12.5, IntensityUnit::kW);
+    BeamEmittance().cards[4].SetParam1(2);    // a rectangle
     Paths().commentText = "  run \"7\"; test = 1 ";
     Experiment().configurationName = "GSI/my line.kcn";
 
@@ -226,6 +228,7 @@ TEST_F(Documents, NothingOfAnExperimentIsLost)
     for (const auto& [key, value] : before) EXPECT_EQ(after.count(key) ? after.at(key) : "nothing", value) << key;
     EXPECT_TRUE(again == text);
 
+    EXPECT_EQ(BeamEmittance().cards[4].GetParam1(), 2);
     EXPECT_EQ(Paths().commentText, "  run \"7\"; test = 1 ");
     const BLOCK& detector = *FindBlockOfKind(BlockKind::Material, 1);
     EXPECT_EQ(detector.GetName(), "a;b \"c\"");

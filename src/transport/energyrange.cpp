@@ -11,6 +11,11 @@
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper)
 {
     const Cproj& beam = Projectile();
+    if (Options().mechanism == Mechanism::Isol) {    // the source accelerates them; there is no target on their way
+        const int charge = record.GetCharge(0);
+        const double E = 0.001 * charge * beam.GetSourceVoltage() / record.GetIonMass(charge);
+        return {E, E, E, E};
+    }
     const BLOCK_Cible& target = Blocks().Target();
     const BLOCK_Stripper& stripper = Blocks().Stripper();
     const double T = target.GetThickness(), Ts = stripper.GetThickness();

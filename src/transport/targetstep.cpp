@@ -158,10 +158,9 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
 
     const double spread = GetBeamMomentumSpread();
     const int momentumShape = BeamEmittance().cards[5].GetParam1();
-    const double beamMomentum =
-        mechanism == Mechanism::Isol
-            ? MomentumFromEnergy(record, record.GetQReal() * beam.GetSourceVoltage() / record.GetIonMassAtOwnQ() * 0.001)
-            : MomentumFromEnergy(beam, beam.energy_MeVu);
+    const double beamMomentum = mechanism == Mechanism::Isol
+                                    ? MomentumFromEnergy(record, CalcFragmentEnergyRange(record, false).mean)
+                                    : MomentumFromEnergy(beam, beam.energy_MeVu);
     target.momentumIn.FillShape(momentumShape, beamMomentum, beamMomentum * spread);
 
     distribution& energies = scratch.New();

@@ -305,7 +305,7 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
 
     const double accepted = ApplyAngularAcceptance(block, record);
     if (!passes()) return Step::Stop;
-    const bool aligned = accepted < 0.9999 && wide;
+    bool aligned = accepted < 0.9999 && wide;
     if (aligned) SumGaussAndAlign(block, record, true);
     if (block.IsGasEnabled()) {
         if (!SlowDownInGas(block, record)) {
@@ -314,7 +314,7 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
             return Step::Stop;
         }
         TransformMaterialBlock(block, record);
-        block.momentumIn = block.momentumOut;    // the magnet bends what the gas has slowed down
+        aligned = true;    // the gas has made the new spectrum
     }
     if (ChangesChargeWithoutMatter(block, record)) {
         passes();

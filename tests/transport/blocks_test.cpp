@@ -101,6 +101,7 @@ TEST(Blocks, GasSlowsDown)
     const double behind = GetEnergyAfterLayer(sulphur, E, *separator.GetGas(), thickness);
     const Ccalc record = line.Transmit(16, 26);
     EXPECT_NEAR(EnergyFromMomentum(record, distribution(separator.momentumOut).GetMean()), behind, 0.02);
+    EXPECT_NEAR(EnergyFromMomentum(record, distribution(separator.momentumIn).GetMean()), E, 0.1);
     EXPECT_NEAR(distribution(separator.planes[0].positionIn).GetMean(), 0, 0.1);    // it is tuned on them
     EXPECT_LT(behind, E - 1);
 }

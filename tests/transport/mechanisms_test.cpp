@@ -261,6 +261,12 @@ TEST(Mechanisms, IonSource)
     TransmitNucleus(record, {.store = true, .keepAllRates = true});
     EXPECT_NEAR(record.Get(ColEnergyAfterTarget), 0.060 / 79.9225, 1e-6);    // MeV/u of 80Rb1+
     EXPECT_EQ(record.GetOfBlock(Blocks().Target(), BlockColUnreacted), 1);
+
+    // The magnet follows the voltage, too: the target that is left from another reaction does not stop these ions.
+    SettingFragment().Assign(record);
+    EXPECT_EQ(TuneForSettingFragment(), 1);
+    EXPECT_NEAR(line.dipole->GetBrho(), std::sqrt(2 * 0.060 * 79.9225 * 931.494) / 299.792, 3e-4);
+    EXPECT_GT(TransmitNucleus(record, {.store = true, .keepAllRates = true}), 0.99);
 }
 
 // Gaussian angles through a square and through a circle.

@@ -116,6 +116,7 @@ void ReadAppIni()
 {
     StoredOptions stored = CollectStoredOptions();
     ReadKeys(ProfileFile::Load(AppIniPath()), AppIniSections(), stored);
+    stored.options.WorkInROOT = Paths().workInRoot;    // as the program directory said at the start
     ApplyStoredOptions(stored);
 }
 

@@ -158,8 +158,10 @@ TEST_F(OptionsFile, ApplicationSettings)
     EXPECT_EQ(ReadProfileText("MRU", "MRU0", "", ini), "a.kpp");
 
     WriteProfileText("Mechanism", "MassExcessFile", "bin\\mine.kme", ini);    // as older versions wrote it
+    Paths().workInRoot = true;
     CreateDefaultSetup();
     ReadAppIni();
+    EXPECT_EQ(Options().WorkInROOT, 1);    // else the next start would look for the user's files elsewhere
     EXPECT_EQ(Paths().configurationFile, "GSI/frs.kcn");
     EXPECT_EQ(Paths().isomerDatabaseFile, "/data/my.dbf");
     EXPECT_EQ(Paths().massExcessFile, "mine.kme");

@@ -34,11 +34,6 @@ std::optional<VersionReply> ReadVersionReply(const std::string& text)
     return reply;
 }
 
-static std::string PageOf(const std::string& server, const char* page)
-{
-    return server.empty() ? "" : server + (server.ends_with('/') ? "" : "/") + page;
-}
-
 static std::vector<std::string> Addresses(const std::string* first, int count)
 {
     std::vector<std::string> list(first, first + count);
@@ -86,7 +81,7 @@ TNewVersionDlg::TNewVersionDlg(Host host, Opening opening)
     On(MakeDefault, [] { MarkChanged(10); });
     On(CheckNow, &TNewVersionDlg::QueryServer);
     On(GetCode, [this, &paths] { user.OpenPage(paths.DownloadSite[0]); });
-    On(ShowChanges, [this, &paths] { user.OpenPage(PageOf(paths.VersionServer[0], "changes.html")); });
+    On(ShowChanges, [this, &paths] { user.OpenPage(PageAddress(paths.VersionServer[0], "changes.html")); });
     if (opening == ByCalendar) QTimer::singleShot(2000, this, &TNewVersionDlg::QueryServer);
 }
 
@@ -98,7 +93,7 @@ void TNewVersionDlg::ShowNextDate()
 
 void TNewVersionDlg::QueryServer()
 {
-    const std::string address = PageOf(Paths().VersionServer[Options().VersionServerIndex], "version");
+    const std::string address = PageAddress(Paths().VersionServer[Options().VersionServerIndex], "version");
     if (address.empty()) {
         if (opening == ByCalendar) return reject();
         user.Show(Box::Note, "No address of a version server is set.", "FTP");

@@ -10,7 +10,6 @@
 #include "platform/user.h"
 
 #include <algorithm>
-#include <sstream>
 
 namespace {
 
@@ -58,9 +57,8 @@ bool IsOptionsFile(const std::string& path)
     const ProfileFile file = ProfileFile::Parse(*text);
     for (const OptionSection& section : OptionsFileSections())
         if (!file.GetSection(section.name).empty()) return true;
-    std::istringstream lines(*text);
-    for (std::string line; std::getline(lines, line);)
-        if (const std::string content = Trim(line); !content.empty() && content[0] != ';') return false;
+    for (LineReader lines(*text); lines.Next();)
+        if (const std::string content = Trim(lines.line); !content.empty() && content[0] != ';') return false;
     return true;
 }
 

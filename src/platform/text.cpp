@@ -1,6 +1,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cmath>
 #include <cstdarg>
@@ -288,6 +289,13 @@ bool LineReader::Next()
     }
     ++number;
     return true;
+}
+
+std::string PageAddress(const std::string& site, const std::string& page)
+{
+    const auto isName = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) != 0; };
+    const bool needsSlash = !site.empty() && !page.empty() && isName(site.back()) && isName(page[0]);
+    return site.empty() ? "" : site + (needsSlash ? "/" : "") + page;
 }
 
 std::string StripDollarSigns(std::string_view text)

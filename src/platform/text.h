@@ -67,6 +67,9 @@ public:
     std::string_view rest;    // what follows it
 };
 
+// A page of a web site; "" without a site. Settings may leave out the slash between them.
+std::string PageAddress(const std::string& site, const std::string& page);
+
 // Captions with markup ($ switches sub- and superscripts).
 std::string StripDollarSigns(std::string_view text);
 int CountMarkupWidth(std::string_view text);         // characters that such a caption is too wide

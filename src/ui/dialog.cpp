@@ -79,8 +79,7 @@ QWidget* Gap() { return new QWidget; }
 
 std::string ManualPage(const std::string& page)
 {
-    const std::string& site = Paths().ManualSite[std::clamp(Options().ManualSiteIndex, 0, 2)];
-    return site.empty() ? "" : site + page;
+    return PageAddress(Paths().ManualSite[std::clamp(Options().ManualSiteIndex, 0, 2)], page);
 }
 
 std::string HelpTopic(int number) { return ManualPage("help/" + std::to_string(number) + ".html"); }

@@ -21,8 +21,7 @@ static const char* KnownSite(const std::string& key)
 
 std::string LinkAddress(const std::string& key, const std::string& page)
 {
-    const std::string site = ReadProfileText("Internet", key, KnownSite(key), Paths().userDir + "kovapp.ini");
-    return site.empty() ? "" : site + page;
+    return PageAddress(ReadProfileText("Internet", key, KnownSite(key), Paths().userDir + "kovapp.ini"), page);
 }
 
 void OpenElementDataPageZ(User& user, const Celement& nucleus)

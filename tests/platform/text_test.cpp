@@ -126,3 +126,14 @@ TEST(Text, LinesOfATextFromAnySystem)
     EXPECT_EQ(read, (std::vector<std::string>{"one", "", "two, no end"}));
     EXPECT_FALSE(LineReader("").Next());
 }
+
+TEST(Text, AddressesOfPages)
+{
+    const struct { const char *site, *page, *address; } cases[] = {
+        {"", "help/1.html", ""},
+        {"https://kova.org", "help/1.html", "https://kova.org/help/1.html"},
+        {"https://kova.org/", "help/1.html", "https://kova.org/help/1.html"},
+        {"mailto:me@kova.org", "?subject=KOVA", "mailto:me@kova.org?subject=KOVA"},
+        {"https://kova.org", "", "https://kova.org"}};
+    for (auto& c : cases) EXPECT_EQ(PageAddress(c.site, c.page), c.address);
+}

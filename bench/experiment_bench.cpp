@@ -2,7 +2,7 @@
 #include "beamline/calcblock.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
-#include "platform/user.h"
+#include "scripteduser.h"
 #include "transport/registry.h"
 
 #include <benchmark/benchmark.h>
@@ -10,17 +10,6 @@
 #include <filesystem>
 
 namespace {
-
-struct NobodyThere : User {
-    Answer Show(Box, const std::string&, const std::string&) override { return Answer::Ok; }
-    std::string OpenName(const std::string&, const std::string&) override { return ""; }
-    std::string SaveName(const std::string&, const std::string&) override { return ""; }
-    std::unique_ptr<RunMonitor> Watch(const std::string&) override { return nullptr; }
-    void Pause(int) override {}
-    void SetStatus(const std::string&) override {}
-    void PlaySound(const std::string&) override {}
-    void OpenPage(const std::string&) override {}
-};
 
 // A line of 50 blocks with 10,000 calculated nuclei.
 std::string LargeDocument()
@@ -43,7 +32,7 @@ std::string LargeDocument()
 void LoadDocument(benchmark::State& state)
 {
     const std::string path = LargeDocument();
-    NobodyThere user;
+    ScriptedUser user;
     for (auto _ : state) ReadDocumentFile(user, *OpenDocument(path), FilePart::Document);
     if (CalculatedNuclei().GetLastIndex() != 9999) state.SkipWithError("results are missing");
     std::filesystem::remove(path);

@@ -2,21 +2,15 @@
 
 #include "nucdata/isotopemap.h"
 #include "platform/paths.h"
-#include "platform/user.h"
-#include "../tests/transport/ca48line.h"
+#include "transport/ca48line.h"
 
 #include <benchmark/benchmark.h>
-
-struct NoMonitor : RunMonitor {
-    void Report(double, const std::string&) override {}
-    bool StopRequested() override { return false; }
-};
 
 static void AllProducts(benchmark::State& state)
 {
     SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", "/tmp/kova-bench/");
     Ca48Line line;
-    NoMonitor monitor;
+    RunMonitorThatNeverStops monitor;
     int nuclei = 0;
     for (auto _ : state) {
         ClearCalculatedNuclei();

@@ -5,7 +5,7 @@
 #include "beamline/calcblock.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/isotopemap.h"
-#include "platform/user.h"
+#include "scripteduser.h"
 #include "transport/registry.h"
 #include "windows/isotable.h"
 
@@ -14,17 +14,6 @@
 #include <clocale>
 
 namespace {
-
-struct Nobody : User {
-    Answer Show(Box, const std::string&, const std::string&) override { return Answer::Ok; }
-    std::string OpenName(const std::string&, const std::string&) override { return {}; }
-    std::string SaveName(const std::string&, const std::string&) override { return {}; }
-    std::unique_ptr<RunMonitor> Watch(const std::string&) override { return {}; }
-    void Pause(int) override {}
-    void SetStatus(const std::string&) override {}
-    void PlaySound(const std::string&) override {}
-    void OpenPage(const std::string&) override {}
-};
 
 // All known nuclei have a rate and a cross section of their own, so no text is painted twice.
 void FillRegistry()
@@ -62,7 +51,7 @@ struct Chart {
         QPainter painter(&picture);
         table->PaintCells(painter, picture.rect(), all ? 0 : 60, all ? 0 : 130 - 56);
     }
-    Nobody user;
+    ScriptedUser user;
     Commands commands;
     std::unique_ptr<TIsoTable> table;
     QImage picture;

@@ -7,6 +7,11 @@
 #include <string>
 #include <vector>
 
+struct RunMonitorThatNeverStops : RunMonitor {
+    void Report(double, const std::string&) override {}
+    bool StopRequested() override { return false; }
+};
+
 // Stands for the person at the program in tests: answers from lists, remembers what it was told, and cancels what the
 // test did not foresee.
 //

@@ -5,7 +5,6 @@
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "platform/files.h"
-#include "platform/user.h"
 #include "scripteduser.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
@@ -16,11 +15,6 @@
 #include <sstream>
 
 namespace {
-
-struct NoMonitor : RunMonitor {
-    void Report(double, const std::string&) override {}
-    bool StopRequested() override { return false; }
-};
 
 class Examples : public TestExperiment {
 protected:
@@ -38,7 +32,7 @@ protected:
     // All nuclei between the corners of the area that the document names.
     static void CalculateArea()
     {
-        NoMonitor monitor;
+        RunMonitorThatNeverStops monitor;
         ClearCalculatedNuclei();
         const Celement &high = Experiment().highest, &low = Experiment().lowest;
         for (int Z = low.GetZ(); Z <= high.GetZ(); ++Z)

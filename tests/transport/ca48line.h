@@ -8,7 +8,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
-#include "platform/user.h"
+#include "scripteduser.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
@@ -91,9 +91,4 @@ struct Ca48Line {
         TransmitNucleus(record, {.store = store});
         return record;
     }
-};
-
-struct RunMonitorThatNeverStops : RunMonitor {
-    void Report(double, const std::string&) override {}
-    bool StopRequested() override { return false; }
 };

@@ -96,8 +96,9 @@ std::string FileContent(const DBF& file)
     return content + file.records + char(26);
 }
 
-// The new records take the place of the old ones in the file and then in memory.
-bool Exchange(DBF& file, std::string records)
+// The new records take the place of the old ones in the file and then in memory; the record named or, behind the end,
+// the last one becomes current.
+bool Exchange(DBF& file, std::string records, int current)
 {
     if (!file.isOpen || file.mode != 2) {
         return false;
@@ -108,6 +109,7 @@ bool Exchange(DBF& file, std::string records)
         return false;
     }
     MakeIndex(file);
+    d_getrec(file, std::clamp(current, 1, std::max(file.count, 1)));
     return true;
 }
 
@@ -237,19 +239,12 @@ int d_putrec(DBF& file, int record)
     }
     std::string records = file.records;
     records.replace(size_t(record - 1) * file.recordLength, file.recordLength, file.buffer);
-    if (!Exchange(file, std::move(records))) {
-        return -2;
-    }
-    file.current = record;
-    return 0;
+    return Exchange(file, std::move(records), record) ? 0 : -2;
 }
 
 int d_addrec(DBF& file)
 {
-    if (!Exchange(file, file.records + std::string(file.recordLength, ' '))) {
-        return -2;
-    }
-    return d_getrec(file, file.count);
+    return Exchange(file, file.records + std::string(file.recordLength, ' '), file.count + 1) ? 0 : -2;
 }
 
 void d_blank(DBF& file) { file.buffer.assign(file.recordLength, ' '); }
@@ -266,11 +261,7 @@ int d_delrec(DBF& file)
     if (file.current >= 1 && file.current <= file.count) {
         records.erase(size_t(file.current - 1) * file.recordLength, file.recordLength);
     }
-    if (!Exchange(file, std::move(records))) {
-        return -3;
-    }
-    d_getrec(file, std::clamp(file.current, 1, std::max(file.count, 1)));
-    return 0;
+    return Exchange(file, std::move(records), file.current) ? 0 : -3;
 }
 
 int d_copy(DBF& file)
@@ -281,11 +272,7 @@ int d_copy(DBF& file)
             records += RawRecord(file, i + 1);
         }
     }
-    if (!Exchange(file, std::move(records))) {
-        return -2;
-    }
-    d_getrec(file, std::clamp(file.current, 1, std::max(file.count, 1)));
-    return 0;
+    return Exchange(file, std::move(records), file.current) ? 0 : -2;
 }
 
 int d_sorting(DBF& file)
@@ -299,11 +286,7 @@ int d_sorting(DBF& file)
         records += RawRecord(file, i + 1);
     }
     const int current = int(std::find(order.begin(), order.end(), file.current - 1) - order.begin()) + 1;
-    if (!Exchange(file, std::move(records))) {
-        return -2;
-    }
-    d_getrec(file, std::clamp(current, 1, std::max(file.count, 1)));
-    return 0;
+    return Exchange(file, std::move(records), current) ? 0 : -2;
 }
 
 int d_stat(const DBF& file, const std::string& listing)

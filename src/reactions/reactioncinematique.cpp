@@ -128,6 +128,36 @@ double ReactionCinematique::LabEnergy(double thetaCm, int product) const
     return mass > 0 ? kinetic / mass : kinetic;
 }
 
+double ReactionCinematique::ConvertAngle(double thetaLab, int product, bool fromBehind) const
+{
+    thetaLab = std::abs(thetaLab);
+    if (!possible || thetaLab > maxAngle[product] + 1e-9) return 0;
+    // tan(lab) = sin(own)/(gamma (cos(own) + g)) is a quadratic equation for cos(own)
+    const double g = slowness[product], lab = DegToRad(thetaLab);
+    const double s = gammaCm * std::sin(lab), c0 = std::cos(lab);
+    const double norm = s * s + c0 * c0, root = std::sqrt(std::max(c0 * c0 + s * s * (1 - g * g), 0.));
+    double result = NoValue;
+    for (const double sign : {1., -1.}) {
+        const double cosine = std::clamp((-g * s * s + sign * c0 * root) / norm, -1., 1.);
+        const double own = RadToDeg(std::acos(cosine)), theta = product == 0 ? own : 180 - own;
+        // one of the two belongs to the opposite laboratory direction when the product outruns the frame
+        if (g <= 1 && thetaLab > 0 && thetaLab < 180 && std::abs(LabAngle(theta, product) - thetaLab) > 1e-3) continue;
+        if (g <= 1 && (thetaLab == 0 || thetaLab == 180) && std::abs(own - thetaLab) > 1e-6) continue;
+        if (!HasValue(result) || (fromBehind ? theta > result : theta < result)) result = theta;
+    }
+    return HasValue(result) ? std::clamp(result, 0., 180.) : 0;
+}
+
+double ReactionCinematique::SolidAngleRatio(double thetaCm, int product) const
+{
+    if (!possible) return 0;
+    const double own = DegToRad(product == 0 ? thetaCm : 180 - thetaCm), g = slowness[product];
+    const double cosine = std::cos(own), sine = std::sin(own);
+    const double slope = gammaCm * std::abs(1 + g * cosine);
+    if (!(slope > 0)) return 0;
+    return std::pow(gammaCm * gammaCm * (cosine + g) * (cosine + g) + sine * sine, 1.5) / slope;
+}
+
 void ReactionCinematique::SolveAtAngle(double thetaCm)
 {
     const double theta = DegToRad(thetaCm), cosine = std::cos(theta), sine = std::abs(std::sin(theta));
@@ -211,36 +241,6 @@ double ReactionCinematiqueDistribution::LabAngleAt(double thetaCm, int product) 
     if (folded > 180) folded = 360 - folded;
     const double angle = LabAngle(folded, product);
     return thetaCm < 0 ? -angle : angle;
-}
-
-double ReactionCinematique::ConvertAngle(double thetaLab, int product, bool fromBehind) const
-{
-    thetaLab = std::abs(thetaLab);
-    if (!possible || thetaLab > maxAngle[product] + 1e-9) return 0;
-    // tan(lab) = sin(own)/(gamma (cos(own) + g)) is a quadratic equation for cos(own)
-    const double g = slowness[product], lab = DegToRad(thetaLab);
-    const double s = gammaCm * std::sin(lab), c0 = std::cos(lab);
-    const double norm = s * s + c0 * c0, root = std::sqrt(std::max(c0 * c0 + s * s * (1 - g * g), 0.));
-    double result = NoValue;
-    for (const double sign : {1., -1.}) {
-        const double cosine = std::clamp((-g * s * s + sign * c0 * root) / norm, -1., 1.);
-        const double own = RadToDeg(std::acos(cosine)), theta = product == 0 ? own : 180 - own;
-        // one of the two belongs to the opposite laboratory direction when the product outruns the frame
-        if (g <= 1 && thetaLab > 0 && thetaLab < 180 && std::abs(LabAngle(theta, product) - thetaLab) > 1e-3) continue;
-        if (g <= 1 && (thetaLab == 0 || thetaLab == 180) && std::abs(own - thetaLab) > 1e-6) continue;
-        if (!HasValue(result) || (fromBehind ? theta > result : theta < result)) result = theta;
-    }
-    return HasValue(result) ? std::clamp(result, 0., 180.) : 0;
-}
-
-double ReactionCinematique::SolidAngleRatio(double thetaCm, int product) const
-{
-    if (!possible) return 0;
-    const double own = DegToRad(product == 0 ? thetaCm : 180 - thetaCm), g = slowness[product];
-    const double cosine = std::cos(own), sine = std::sin(own);
-    const double slope = gammaCm * std::abs(1 + g * cosine);
-    if (!(slope > 0)) return 0;
-    return std::pow(gammaCm * gammaCm * (cosine + g) * (cosine + g) + sine * sine, 1.5) / slope;
 }
 
 namespace {

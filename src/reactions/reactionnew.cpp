@@ -15,6 +15,22 @@
 
 using std::numbers::pi;
 
+namespace {
+
+// The last partial wave, below a limit, that meets a condition which only low waves meet; 0 when none does.
+template <class Condition> int FindLastWave(int limit, Condition holds)
+{
+    int low = 0, high = 1;
+    while (high < limit && holds(high)) low = high, high *= 2;
+    while (high - low > 1) {
+        const int middle = (low + high) / 2;
+        (holds(middle) ? low : high) = middle;
+    }
+    return low;
+}
+
+}    // namespace
+
 Participant::Participant(const Celement& nucleus) : Celement(nucleus)
 {
     const double a = std::max(GetA(), 1);
@@ -120,31 +136,15 @@ void ReactionNew::ComputeFusion()
     if (Options().Probabilty_CN != 1) formationProbability = 1;
 
     // The first wave whose way ends outside the nuclei; farther ones end farther out.
-    int low = 0, high = 1;
-    const auto staysOutside = [&](int l) { return potential.OuterTurningPoint(eCm, l) > halfDensityRadii; };
-    if (!staysOutside(0)) {
-        while (high < 4096 && !staysOutside(high)) low = high, high *= 2;
-        while (high - low > 1) {
-            const int middle = (low + high) / 2;
-            (staysOutside(middle) ? high : low) = middle;
-        }
-        lDirect = high;
-    } else {
-        lDirect = 0;
-    }
+    const auto reachesNuclei = [&](int l) { return potential.OuterTurningPoint(eCm, l) <= halfDensityRadii; };
+    lDirect = reachesNuclei(0) ? FindLastWave(4096, reachesNuclei) + 1 : 0;
 }
 
 void ReactionNew::ComputeBarrier()
 {
     potential = FusionPotential(projectile.GetZ(), projectile.GetA(), target.GetZ(), target.GetA(), GetNuclearWell());
     barrier = potential.Barrier(0);
-    int low = 0, high = 1;
-    while (high < 1024 && potential.Barrier(high).hasPocket) low = high, high *= 2;
-    while (high - low > 1) {
-        const int middle = (low + high) / 2;
-        (potential.Barrier(middle).hasPocket ? low : high) = middle;
-    }
-    lCritical = low;
+    lCritical = FindLastWave(1024, [&](int l) { return potential.Barrier(l).hasPocket; });
     pocketEnergy = potential.Barrier(lCritical).height_MeV;
     if (eCm > 0) ComputeFusion();
 }

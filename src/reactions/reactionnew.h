@@ -78,5 +78,3 @@ private:
     FusionPotential potential;
     bool withFusion;
 };
-
-inline double GetMaxAngularMomentum(const ReactionNew& reaction) { return reaction.GetMaxAngularMomentum(); }

@@ -334,6 +334,12 @@ double MatrixKinem::GetCentralValue() const
     return sum > 0 ? energySum / sum : 0;
 }
 
+void MatrixKinem::ScaleAngles(double factor)
+{
+    for (Ring& ring : rings) ring.angle *= factor;
+    widest *= factor;
+}
+
 void MatrixKinem::ShiftEnergy(double shift_MeVu)
 {
     for (Ring& ring : rings)

@@ -37,7 +37,8 @@ TApp::TApp()
     if (SetupUserDirectory() < 0)
         Leave(-101, "It is impossible to create\n%profile%\\KOVA directory!\nContact to KOVA++'s authors", "Error!");
     // The files may be those that are read next.
-    if (std::exchange(Paths().newVersionInstalled, false)) AskUpdatePackageFiles(desktop);
+    if (Paths().newVersionInstalled) AskUpdatePackageFiles(desktop);
+    Paths().newVersionInstalled = false;
     OpenData();
     CreateDefaultSetup();
     ReadAppIni();

@@ -206,8 +206,11 @@ bool TMainWindow::CmTuneOnAxis()
                   "Error!");
         return false;
     }
-    auto isUntuned = [](BLOCK_Optic* block) { return block && block->GetBrho() <= 0; };
-    if (isUntuned(FindFirstTuned())) {
+    // The first magnet that the fragment does not reach.
+    BLOCK_Optic* const first = FindFirstTuned();
+    BLOCK_Optic* lost = first;
+    while (lost && lost->GetBrho() > 0) lost = FindTunedDownstream(lost->GetNextEnabled(), true);
+    if (lost && lost == first) {
         const OptionRecord& options = Options();
         const bool charges = options.chargeStatesOn;
         if (charges && !Blocks().Target().GetUseForChargeStates())
@@ -218,9 +221,10 @@ bool TMainWindow::CmTuneOnAxis()
             user.PlaySound("brho1.wav");
             user.Show(Box::Error, "1st Optical Block Brho=0Tm\nProbably the target is too thick", "Error!");
         }
-    } else if (isUntuned(FindSecondTuned())) {
+    } else if (lost) {
         user.PlaySound("brho2.wav");
-        user.Show(Box::Error, "2nd Optical Block Brho=0Tm\nProbably the wedge is too thick", "Error!");
+        const std::string place = lost == FindSecondTuned() ? "2nd Optical Block" : "\"" + lost->GetName() + "\"";
+        user.Show(Box::Error, place + " Brho=0Tm\nProbably the wedge is too thick", "Error!");
     }
     RefreshAll();
     return true;

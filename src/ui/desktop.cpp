@@ -1,6 +1,7 @@
 #include "ui/desktop.h"
 
 #include "platform/files.h"
+#include "platform/paths.h"
 #include "ui/dialog.h"
 #include "ui/icons.h"
 
@@ -205,8 +206,11 @@ void Desktop::PlaySound(const std::string& file)
 
 void Desktop::OpenPage(const std::string& address)
 {
-    const QUrl page = QUrl::fromUserInput(QString::fromStdString(address));
-    if (address.empty() || !QDesktopServices::openUrl(page))
-        Show(Box::Note, address.empty() ? "No address is set for this page." : "This page cannot be opened:\n" + address,
+    if (address.empty())
+        Show(Box::Note,
+             "No address is set for this page.\nAddresses stand in the section [Internet] of the file\n" + Paths().userDir
+                 + "kovapp.ini",
              "Help");
+    else if (!QDesktopServices::openUrl(QUrl::fromUserInput(QString::fromStdString(address))))
+        Show(Box::Note, "This page cannot be opened:\n" + address, "Help");
 }

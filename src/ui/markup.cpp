@@ -104,7 +104,7 @@ NuclideLabel::NuclideLabel(const QString& text)
     // A long number may be mass and charge of a superheavy nucleus whose symbol is a number itself.
     if (mass.size() == 3 && mass.toInt() > 250) at = std::min<int>(symbolStart + 2, text.size());
     symbol = text.mid(symbolStart, at - symbolStart);
-    rest = text.mid(at, 8);
+    rest = text.mid(at, 12);    // "102+..102+" at most
 }
 
 double NuclideLabelWidth(const QString& text)

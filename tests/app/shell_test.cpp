@@ -125,6 +125,19 @@ TEST_F(Shell, CalculateStopSaveAndReopen)
     EXPECT_EQ(user.heard.back(), "Can't open transmission result file! | " + home + "files/run.res");
 }
 
+// A magnet behind a wedge that stops the fragment has no rigidity to be set to, whichever it is.
+TEST_F(Shell, TuningTellsWhereTheFragmentStops)
+{
+    Choose(Tune);
+    EXPECT_TRUE(user.heard.empty());
+    auto* wedge = static_cast<BLOCK_Compound*>(FindBlockOfKind(BlockKind::Wedge, 1));
+    ASSERT_TRUE(wedge);
+    wedge->material.SetThickness(1e5, ThicknessUnit::MgCm2);
+    Choose(Tune);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_EQ(user.heard[0], "\"Dipole 3\" Brho=0Tm\nProbably the wedge is too thick | Error!");
+}
+
 TEST_F(Shell, DebugInformationIsATable)
 {
     Choose(Tune);

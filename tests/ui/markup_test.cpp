@@ -48,7 +48,8 @@ TEST(Markup, PartsOfTheNameOfANucleus)
 {
     const struct { const char *name, *mass, *symbol, *rest; } cases[] = {
         {"209Pb82", "209", "Pb", "82"}, {"9Be", "9", "Be", ""}, {"256No", "256", "No", ""}, {"1H", "1", "H", ""},
-        {"28911420+", "289", "11", "420+"}};
+        {"28911420+", "289", "11", "420+"},
+        {"254No102+..102+", "254", "No", "102+..102+"}};
     for (const auto& c : cases) {
         const NuclideLabel label(c.name);
         EXPECT_EQ((label.mass + "|" + label.symbol + "|" + label.rest).toStdString(),

@@ -599,7 +599,8 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
     const auto others = file.Line("Resolution2", Format("%.6g,%.6g,%.6g", time_ns, x_mm, y_mm), "", "ns,mm,mm");
 
     if (file.IsReading()) {
-        if (layer) SetMaterial(material, *layer, ingredients);
+        const bool mayBeReversed = block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material;
+        if (layer) SetMaterial(material, *layer, ingredients, mayBeReversed);
         material.SetMainIngredient(main);
         if (defect) Scan(*defect, defectMode, percent, micron);
         material.EnableDefect(false);    // so that neither value changes the other

@@ -24,7 +24,8 @@ MaterialTexts PrintMaterial(const Compound& material)
     return texts;
 }
 
-void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients)
+void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients,
+                 bool mayBeReversed)
 {
     int count = 1, unit = material.GetUnit(), isGas = material.IsGas();
     double thickness = material.GetThickness(), density = material.GetDensity(), angle = material.GetAngle();
@@ -46,7 +47,7 @@ void SetMaterial(Compound& material, const std::string& layer, const std::array<
     isGas == 1 ? material.SetGas() : material.SetSolid();
     if (density > 0) material.SetDensity(density);
     if (std::abs(angle) < 90) material.SetAngle(angle);
-    if (thickness >= 0) material.SetThickness(thickness, std::clamp(unit, 0, 7));
+    if (thickness >= 0 || (mayBeReversed && HasValue(thickness))) material.SetThickness(thickness, std::clamp(unit, 0, 7));
 }
 
 void WriteCompoundToProfile(ProfileFile& file, const std::string& section, const Compound& material)

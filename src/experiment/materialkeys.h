@@ -22,4 +22,6 @@ struct MaterialTexts {
 constexpr const char* LayerComment = "Number,State,Thickness,density,angle,SolidGas";
 constexpr const char* IngredientComment = "Z,Atoms,Mass";
 MaterialTexts PrintMaterial(const Compound& material);
-void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients);
+// Layers of a reversed line have a negative thickness; elsewhere that is a fault and changes nothing.
+void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients,
+                 bool mayBeReversed = false);

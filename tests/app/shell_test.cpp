@@ -333,6 +333,11 @@ TEST_F(Shell, AReversedLineTransmits)
     ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
     EXPECT_NEAR(CalculatedNuclei().nuclei[0].Get(ColTotalTransmission), 1, 1e-3);
     EXPECT_LE(CalculatedNuclei().nuclei[0].Get(ColTotalTransmission), 1);
+
+    user.names = {home + "files/home.kpp", home + "files/home.kpp"};
+    Choose(SaveAs);
+    Choose(Open);
+    EXPECT_EQ(static_cast<BLOCK_Compound*>(FindBlockOfKind(BlockKind::Wedge, 1))->material.GetThickness(), -200);
 }
 
 TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)

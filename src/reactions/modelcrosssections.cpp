@@ -29,44 +29,51 @@ bool& QuickCrossSection()
 
 namespace {
 
-// The kept run of one mechanism, made when it is missing, outdated or does not reach down to this element. Null when the
-// user refused it; typed is then the cross section that he gave instead.
-const ManagementAbrationAblation* GetRun(CachedAblation& cache, int& lowestZ, User* owner, const Celement& nucleus,
-                                         const char* title, double& typed, AblationTask (*makeTask)())
+// Whether to start a run for this nucleus, and in the range settings down to which element.
+AblationRange::Answer AskForRun(User* owner, const Celement& nucleus)
 {
-    typed = 0;
-    if (cache.IsUsable() && nucleus.GetZ() >= lowestZ) return cache.run.get();
-
+    using Answer = AblationRange::Answer;
     AblationRange& range = AblationRangeSettings();
     if (range.unattended) {
         range.minimumZ = range.lastZ;
-    } else if (range.promptMode == AblationRange::Refused) {
-        return nullptr;
-    } else if (range.promptMode != AblationRange::Calculate && range.question && owner) {
-        const AblationRange::Answer answer = range.question(*owner, nucleus, range);
-        if (answer != AblationRange::Answer::Calculate) {
-            range.escapeRequested = true;
-            if (range.promptMode == AblationRange::AskOnce) range.promptMode = AblationRange::Refused;
-            if (answer == AblationRange::Answer::ValueTyped)
-                typed = std::max(UserCrossSections().GetCrossSection(nucleus, Options().mechanism), 0.);
-            return nullptr;
-        }
-        if (range.promptMode == AblationRange::AskOnce) range.promptMode = AblationRange::Calculate;
+        return Answer::Calculate;
     }
+    if (range.promptMode == AblationRange::Refused) return Answer::Cancel;
+    if (range.promptMode == AblationRange::Calculate || !range.question || !owner) return Answer::Calculate;
 
-    const int lastZ = std::max(std::min(range.minimumZ, nucleus.GetZ()), 1);
-    const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch(title) : nullptr;
-    AblationTask task = makeTask();
-    task.lastZ = lastZ;
-    cache.run = std::make_unique<ManagementAbrationAblation>(task, monitor.get());
-    if (cache.run->WasStopped()) {
-        cache.run.reset();
-        range.escapeRequested = true;
-        return nullptr;
+    const Answer answer = range.question(*owner, nucleus, range);
+    const bool accepted = answer == Answer::Calculate;
+    if (!accepted) range.escapeRequested = true;
+    if (range.promptMode == AblationRange::AskOnce)
+        range.promptMode = accepted ? AblationRange::Calculate : AblationRange::Refused;
+    return answer;
+}
+
+// From the kept run of one mechanism, which is made when it is missing, outdated or does not reach down to this element.
+double GetFromRun(CachedAblation& cache, int& lowestZ, User* owner, int z, int a, const char* title,
+                  AblationTask (*makeTask)())
+{
+    if (z < 1 || a < z) return 0;
+    if (!cache.IsUsable() || z < lowestZ) {
+        const Celement nucleus(z, a - z);
+        const AblationRange::Answer answer = AskForRun(owner, nucleus);
+        if (answer == AblationRange::Answer::ValueTyped)
+            return std::max(UserCrossSections().GetCrossSection(nucleus, Options().mechanism), 0.);
+        if (answer == AblationRange::Answer::Cancel) return 0;
+
+        const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch(title) : nullptr;
+        AblationTask task = makeTask();
+        task.lastZ = std::max(std::min(AblationRangeSettings().minimumZ, z), 1);
+        cache.run = std::make_unique<ManagementAbrationAblation>(task, monitor.get());
+        if (cache.run->WasStopped()) {
+            cache.run.reset();
+            AblationRangeSettings().escapeRequested = true;
+            return 0;
+        }
+        cache.settings.Store();
+        lowestZ = task.lastZ;
     }
-    cache.settings.Store();
-    lowestZ = lastZ;
-    return cache.run.get();
+    return cache.run->GetCrossSection(a, z);
 }
 
 AblationTask MakeFragmentation()
@@ -107,16 +114,38 @@ AblationTask MakeFusionEvaporation()
     return task;
 }
 
+// Lets the compound nuclei from the front, the middle and the back of the target decay. The yields are those of their mean.
+// False when the user stopped it.
+bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* monitor)
+{
+    CalcFusionAtTargetDepths();
+    auto& depths = FusionDepthTable();
+    std::array<CompoundDecay, 3> decay;
+    for (int i = 0; i < 3; ++i) {
+        decay[i].excitation_MeV = std::max(depths[i].excitation_MeV, 0.);
+        decay[i].crossSection_mb = depths[i].fusion_mb;
+    }
+    FusionCompound().Set(Projectile(), TargetMaterial());
+    if (!RunCompoundEvaporationAtDepths(FusionCompound(), decay, 2, 0, nullptr, monitor)) return false;
+    for (int i = 0; i < 3; ++i) {
+        depths[i].breakup_mb = decay[i].breakup_mb;
+        depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;
+        depths[i].fission_mb = decay[i].fission_mb;
+        depths[i].decaySum_mb = decay[i].sum_mb;
+    }
+
+    yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
+    yields->SetExcitationEnergy(GetTargetDepthAverage(11));
+    yields->SetCrossSection(GetTargetDepthAverage(1));
+    return yields->ComputeZNYields(2, 200, monitor);
+}
+
 }    // namespace
 
 double AbrasionAblationCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
-    if (z < 1 || a < z) return 0;
-    double typed;
-    const auto* run = GetRun(FragmentationRun(), lowestZ, owner, Celement(z, a - z), "Abrasion-ablation", typed,
-                             &MakeFragmentation);
-    return run ? run->GetCrossSection(a, z) : typed;
+    return GetFromRun(FragmentationRun(), lowestZ, owner, z, a, "Abrasion-ablation", &MakeFragmentation);
 }
 
 double FusionResidueCrossSection(User* owner, int z, int a)
@@ -124,17 +153,13 @@ double FusionResidueCrossSection(User* owner, int z, int a)
     static int lowestZ = 0;
     static double thickness_mgcm2 = 0;
     static FusionOptions options;
-    if (z < 1 || a < z) return 0;
     // The energies of the compound nuclei follow the thickness, their number the fusion model.
     const FusionOptions& present = Options();
     const double presentThickness = TargetMaterial().GetEntry3();
     if (thickness_mgcm2 != presentThickness || !(options == present)) FusionEvaporationRun().run.reset();
     thickness_mgcm2 = presentThickness;
     options = present;
-    double typed;
-    const auto* run = GetRun(FusionEvaporationRun(), lowestZ, owner, Celement(z, a - z), "Evaporation after fusion", typed,
-                             &MakeFusionEvaporation);
-    return run ? run->GetCrossSection(a, z) : typed;
+    return GetFromRun(FusionEvaporationRun(), lowestZ, owner, z, a, "Evaporation after fusion", &MakeFusionEvaporation);
 }
 
 double FissionCrossSectionFusion(int a, int z, bool initial, User* owner)
@@ -143,28 +168,7 @@ double FissionCrossSectionFusion(int a, int z, bool initial, User* owner)
     CachedFission& model = FissionYieldModels(Mechanism::FusionFission);
     if (!model.yields || !model.settings.IsUpToDate(nullptr, false)) {
         const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch("Fusion-Fission") : nullptr;
-        CalcFusionAtTargetDepths();
-        auto& depths = FusionDepthTable();
-        std::array<CompoundDecay, 3> decay;
-        for (int i = 0; i < 3; ++i) {
-            decay[i].excitation_MeV = std::max(depths[i].excitation_MeV, 0.);
-            decay[i].crossSection_mb = depths[i].fusion_mb;
-        }
-        FusionCompound().Set(Projectile(), TargetMaterial());
-        bool finished = RunCompoundEvaporationAtDepths(FusionCompound(), decay, 2, 0, nullptr, monitor.get());
-        if (finished) {
-            for (int i = 0; i < 3; ++i) {
-                depths[i].breakup_mb = decay[i].breakup_mb;
-                depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;
-                depths[i].fission_mb = decay[i].fission_mb;
-                depths[i].decaySum_mb = decay[i].sum_mb;
-            }
-            model.yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
-            model.yields->SetExcitationEnergy(GetTargetDepthAverage(11));
-            model.yields->SetCrossSection(GetTargetDepthAverage(1));
-            finished = model.yields->ComputeZNYields(2, 200, monitor.get());
-        }
-        if (!finished) {
+        if (!CalculateFusionFission(model.yields, monitor.get())) {
             model.yields.reset();
             AblationRangeSettings().escapeRequested = true;
             return 0;

@@ -38,7 +38,8 @@ std::string DescribeSettings(const Compound& target)
 // Which parents take part on the way from the beam to a fragment.
 class ParentFilter {
 public:
-    ParentFilter(const Celement& beam, SecondaryProcedure procedure) : beam(beam)
+    ParentFilter(const Celement& beam, SecondaryProcedure procedure)
+        : beam(beam), forAll(procedure == SecondaryProcedure::AllCoefficients)
     {
         const SecReactionSettings& all = Settings().secReactions;
         record = Options().mechanism == Mechanism::Fragmentation ? &all.fragmentation : &all.fission;
@@ -46,13 +47,17 @@ public:
         use = uses[static_cast<int>(procedure)];
     }
 
+    // For one fragment its parents are chosen once; for all of them each pair counts for itself.
+    bool TakesPart(const Celement& nucleus, const Celement& fragment) const { return forAll || Passes(nucleus, fragment); }
+    bool Feeds(const Celement& parent, const Celement& daughter) const { return !forAll || Passes(parent, daughter); }
+
+private:
     bool Passes(const Celement& parent, const Celement& fragment) const
     {
         if (use == 0) return true;
         return ((use & 1) && InCorner(parent, fragment)) || ((use & 2) && NearDiagonal(parent, fragment));
     }
 
-private:
     bool InCorner(const Celement& p, const Celement& f) const
     {
         return (p.GetN() >= beam.GetN() - record->NdeltaTop && p.GetZ() >= beam.GetZ() - record->ZdeltaTop) ||
@@ -69,6 +74,7 @@ private:
     }
 
     const Celement& beam;
+    bool forAll;
     const SecReactionFilter* record;
     int use;
 };
@@ -89,6 +95,65 @@ double DirectYield(double beamLoss, double loss, double x)
     if (std::abs(difference) < 1e-9) return x * std::exp(-beamLoss * x);
     return x * std::exp(-beamLoss * x) * -std::expm1(-difference) / difference;
 }
+
+// The nuclei between the highest one and the fragment that take part: the beam first, then by falling mass.
+std::vector<Celement> CollectNuclei(const Celement& beam, const Celement& highest, const Celement& fragment,
+                                    const ParentFilter& filter)
+{
+    std::vector<Celement> nuclei;
+    for (int z = std::max(fragment.GetZ(), 1); z <= highest.GetZ(); ++z)
+        for (int n = fragment.GetN(); n <= highest.GetN(); ++n) {
+            const Celement nucleus(z, n);
+            if (nucleus.IsSameNucleus(beam)) continue;
+            const bool takesPart = GetIsotopeCode(nucleus) > 0 && filter.TakesPart(nucleus, fragment);
+            if (takesPart || nucleus.IsSameNucleus(fragment)) nuclei.push_back(nucleus);
+        }
+    std::sort(nuclei.begin(), nuclei.end(), [](const Celement& a, const Celement& b) {
+        return a.GetA() != b.GetA() ? a.GetA() > b.GetA() : a.GetZ() > b.GetZ();
+    });
+    if (nuclei.size() >= Base_SR::MaxEntries) nuclei.resize(Base_SR::MaxEntries - 1);
+    nuclei.insert(nuclei.begin(), beam);
+    return nuclei;
+}
+
+// Production of each nucleus of such a list by the heavier ones before it, per beam particle in the whole target. The beam's
+// own column stays empty: it has its own mechanism.
+class ProductionMatrix {
+public:
+    explicit ProductionMatrix(std::size_t count) : values(count * (count - 1) / 2, 0) {}
+    const float* Row(std::size_t i) const { return values.data() + i * (i - 1) / 2; }
+
+    // False when the user stopped it.
+    bool Fill(const std::vector<Celement>& nuclei, const Compound& target, const ParentFilter& filter, RunMonitor* monitor)
+    {
+        const int model = Options().secondaryCrossSection;
+        const int method = model == 0 ? EPAX_100 : model == 1 ? EPAX_215 : EPAX_31a;
+        const std::size_t count = nuclei.size();
+        for (std::size_t j = 1; j < count; ++j) {
+            const Celement& parent = nuclei[j];
+            if (monitor && parent.GetA() != nuclei[j - 1].GetA()) {
+                const double percent = 90. * static_cast<double>(j) / static_cast<double>(count);
+                monitor->Report(percent, "Secondary reactions of " + parent.GetName());
+                if (monitor->StopRequested()) return false;
+            }
+            for (int k = 0; k < Compound::MaxIngredients; ++k) {
+                if (!target.IsIngredientUsed(k)) continue;
+                const double share = target.GetAtomsPerMillibarn() * target.GetComponentFraction(k);
+                const EpaxTable table(method, parent.GetZ(), parent.GetA(), target.GetIngredientA(k));
+                for (std::size_t i = j + 1; i < count; ++i) {
+                    const int z = nuclei[i].GetZ(), n = nuclei[i].GetN();
+                    // Fragments only lose nucleons; what the formula gives for others is not meant.
+                    if (z > parent.GetZ() || n > parent.GetN() || !filter.Feeds(parent, nuclei[i])) continue;
+                    values[i * (i - 1) / 2 + j] += static_cast<float>(share * table.Get(z, z + n));
+                }
+            }
+        }
+        return true;
+    }
+
+private:
+    std::vector<float> values;    // row by row
+};
 
 }    // namespace
 
@@ -179,29 +244,13 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
     memory.settings = DescribeSettings(target);
     const Cproj& beam = Projectile();
     const double thickness = target.GetEntry3(), atoms = target.GetAtomsPerMillibarn();
-    const int maxZ = highest ? highest->GetZ() : beam.GetZ(), maxN = highest ? highest->GetN() : beam.GetN();
-    const int minZ = std::max(fragment.GetZ(), 1), minN = fragment.GetN();
-    if (!(thickness > 0) || !(atoms > 0) || minZ > maxZ || minN > maxN) return 0;
-    const int square = (maxZ - minZ + 1) * (maxN - minN + 1);
+    const Celement& top = highest ? *highest : beam;
+    const int elements = top.GetZ() - std::max(fragment.GetZ(), 1) + 1, isotopes = top.GetN() - fragment.GetN() + 1;
+    if (!(thickness > 0) || !(atoms > 0) || elements < 1 || isotopes < 1) return 0;
     const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch("Secondary reactions") : nullptr;
 
-    // The nuclei that take part, the beam first and then by falling mass.
     const ParentFilter filter(beam, procedure);
-    const bool forAll = procedure == SecondaryProcedure::AllCoefficients;
-    std::vector<Celement> nuclei;
-    for (int z = minZ; z <= maxZ; ++z)
-        for (int n = minN; n <= maxN; ++n) {
-            const Celement nucleus(z, n);
-            if (nucleus.IsSameNucleus(beam)) continue;
-            if (!nucleus.IsSameNucleus(fragment) &&
-                (GetIsotopeCode(nucleus) <= 0 || (!forAll && !filter.Passes(nucleus, fragment)))) continue;
-            nuclei.push_back(nucleus);
-        }
-    std::sort(nuclei.begin(), nuclei.end(), [](const Celement& a, const Celement& b) {
-        return a.GetA() != b.GetA() ? a.GetA() > b.GetA() : a.GetZ() > b.GetZ();
-    });
-    if (nuclei.size() >= Base_SR::MaxEntries) nuclei.resize(Base_SR::MaxEntries - 1);
-    nuclei.insert(nuclei.begin(), beam);
+    const std::vector<Celement> nuclei = CollectNuclei(beam, top, fragment, filter);
     const std::size_t count = nuclei.size();
 
     // Losses and production at the energy in the middle of the target.
@@ -213,29 +262,10 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
         if (i > 0) direct[i] = atoms * DirectCrossSection(nuclei[i]);
     }
 
-    // Production of i by a fragment j, in row i. The beam's own column stays free: it has its own mechanism.
-    const int method = EPAX_100 + (Options().secondaryCrossSection == 0 ? 0 : Options().secondaryCrossSection == 1 ? 1 : 3);
-    std::vector<float> production(count * (count - 1) / 2, 0);
-    const auto row = [&](std::size_t i) { return production.data() + i * (i - 1) / 2; };
-    for (std::size_t j = 1; j < count; ++j) {
-        if (monitor && nuclei[j].GetA() != nuclei[j - 1].GetA()) {
-            monitor->Report(90. * static_cast<double>(j) / static_cast<double>(count), "Secondary reactions of " + nuclei[j].GetName());
-            if (monitor->StopRequested()) {
-                memory.Rebuild();
-                return 0;
-            }
-        }
-        for (int k = 0; k < Compound::MaxIngredients; ++k) {
-            if (!target.IsIngredientUsed(k)) continue;
-            const double share = atoms * target.GetComponentFraction(k);
-            const EpaxTable table(method, nuclei[j].GetZ(), nuclei[j].GetA(), target.GetIngredientA(k));
-            for (std::size_t i = j + 1; i < count; ++i) {
-                const int z = nuclei[i].GetZ(), n = nuclei[i].GetN();
-                // Fragments only lose nucleons; what the formula gives for others is not meant.
-                if (z > nuclei[j].GetZ() || n > nuclei[j].GetN() || (forAll && !filter.Passes(nuclei[j], nuclei[i]))) continue;
-                row(i)[j] += static_cast<float>(share * table.Get(z, z + n));
-            }
-        }
+    ProductionMatrix production(count);
+    if (!production.Fill(nuclei, target, filter, monitor.get())) {
+        memory.Rebuild();
+        return 0;
     }
 
     const int slices = std::max(Options().NPsecondary_reactions / 2, 4);
@@ -267,7 +297,7 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
         for (std::size_t i = 0; i < count; ++i) {
             double source = 0;
             if (i > 0) {
-                const float* produced = row(i);
+                const float* produced = production.Row(i);
                 source = direct[i] * mean[0];
                 for (std::size_t j = 1; j < i; ++j) source += produced[j] * mean[j];
                 if (i == asked) {
@@ -298,5 +328,5 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
 
     for (std::size_t j = 0; asked > 0 && j < asked; ++j)
         if (j == 0 || gain[j] > 0) memory.parents.push_back({nuclei[j], gain[j]});
-    return square;
+    return elements * isotopes;
 }

@@ -4,4 +4,5 @@
 // mass.h.
 
 constexpr double HbarC_MeVfm = 197.3269718;
+constexpr double ChargeSquare_MeVfm = 1.4399650676710507;    // e2 / (4 pi epsilon0)
 constexpr double FineStructure = 0.007297352521;    // also the Bohr velocity over that of light

@@ -39,6 +39,15 @@ double ChargeCentroid(int method, double a, double x, double excess)
     return StableCharge(a) + shift + memory * excess;
 }
 
+// The lightest fragments are mostly evaporated or emitted in the collision, which the parametrisation does not know: so many
+// of them leave in each reaction. Good to a factor of 2.
+double LightFragmentsPerReaction(int z, int a)
+{
+    if (z == 1) return a == 1 ? 0.50 : a == 2 ? 0.15 : a == 3 ? 0.08 : 0;
+    if (z == 2) return a == 3 ? 0.05 : a == 4 ? 0.50 : 0;
+    return 0;
+}
+
 }    // namespace
 
 double EPAX1ChargeDispersion(int projectileA, int projectileZ, int fragmentA)
@@ -145,6 +154,8 @@ double EPAX::Fragmentation(int method, const Celement& projectile, const Compoun
         cache->parts.clear();
     }
 
+    const bool correctLight = method == EPAX_215_user && options.EPAX_p_H == 1 && a < projectile.GetA();
+    const double lightNumber = LightFragmentsPerReaction(z, a);
     double sum = 0;
     for (int i = 0; i < Compound::MaxIngredients; ++i) {
         if (!material.IsIngredientUsed(i)) continue;
@@ -156,16 +167,11 @@ double EPAX::Fragmentation(int method, const Celement& projectile, const Compoun
         }
         double value = part->table.Get(z, a);
 
-        // The lightest fragments are mostly evaporated or emitted in the collision, which the parametrisation does not
-        // know: so many of them leave in each reaction. Good to a factor of 2.
-        if (method == EPAX_215_user && options.EPAX_p_H == 1 && a < projectile.GetA()) {
-            struct Light { int z, a; double perReaction; };
-            constexpr Light emitted[] = {{1, 1, 0.50}, {1, 2, 0.15}, {1, 3, 0.08}, {2, 3, 0.05}, {2, 4, 0.50}};
-            for (const Light& light : emitted)
-                if (light.z == z && light.a == a)
-                    value = std::max(value, light.perReaction * TotalReactionCrossSection(projectile.GetZ(), projectile.GetA(),
-                                                                                          material.GetIngredientZ(i), targetA,
-                                                                                          Projectile().energy_MeVu));
+        if (correctLight) {
+            if (lightNumber > 0)
+                value = std::max(value, lightNumber * TotalReactionCrossSection(projectile.GetZ(), projectile.GetA(),
+                                                                                material.GetIngredientZ(i), targetA,
+                                                                                Projectile().energy_MeVu));
             if (z == 3) value *= 3;
         }
         sum += material.GetComponentFraction(i) * value;

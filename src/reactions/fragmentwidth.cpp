@@ -10,6 +10,7 @@
 #include "evaporation/prefragment.h"
 #include "nucdata/basspotential.h"
 #include "nucdata/compound.h"
+#include "nucdata/constants.h"
 #include "nucdata/fusioncompound.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/mass.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr double HbarC_MeVfm = 197.3269718;
 constexpr double SigmaPerFwhm = 1 / 2.355, SigmaPerHalfWidth = 1 / 1.1774;
 
 // Spread of the momentum of d nucleons among the others, per unit of the width of one.
@@ -215,6 +215,7 @@ double RelativeVelocityWidth(const Celement& fragment, double energy, double wid
     const double p = MomentumFromEnergy(fragment, energy);
     const double high = BetaFromMomentum(fragment, p + width), low = BetaFromMomentum(fragment, std::max(p - width, 1e-5));
     const double half = (high - low) / 2 / BetaFromMomentum(fragment, p);
+    // With a left side of (1 + a) sigma and a right one of (1 - a) sigma the peak lies 4 a sigma / sqrt(2 pi) above the mean.
     return 4 * 0.01 * Options().Asymmetry * half / std::sqrt(2 * std::numbers::pi);
 }
 

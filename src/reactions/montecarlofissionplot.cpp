@@ -32,6 +32,17 @@ struct Direction {
     }
 };
 
+struct Span {
+    double low = 1e50, high = -1e50;
+
+    void Add(double value) { low = std::min(low, value), high = std::max(high, value); }
+    void CopyWithMargin(double& from, double& to) const
+    {
+        const double margin = std::max((high - low) * 0.05, 1e-3);
+        from = low - margin, to = high + margin;
+    }
+};
+
 }
 
 MonteCarloFissionSettings& FragmentPlotSettings()
@@ -48,25 +59,17 @@ MonteCarloFissionPlot::MonteCarloFissionPlot(const ReactionCinematique& reaction
     if (material && settings.useTargetThickness && settings.fragmentChoice) target = *material;
     if (perTheta) angles.emplace(perTheta->GetLastIndex(), 0, 180, LinearMethod, false, *perTheta);
 
-    double range[4] = {1e50, -1e50, 1e50, -1e50};
+    Span horizontal, vertical;
     for (int i = 0, hits = 0; i < 20000 && hits < 2000; i++) {
         double x, y;
         if (FillAngularPlot(x, y) < 0) continue;
         hits++;
-        range[0] = std::min(range[0], x);
-        range[1] = std::max(range[1], x);
-        range[2] = std::min(range[2], y);
-        range[3] = std::max(range[3], y);
+        horizontal.Add(x);
+        vertical.Add(y);
     }
-    if (range[1] < range[0]) return;
-    const auto widen = [](double& low, double& high) {
-        const double margin = std::max((high - low) * 0.05, 1e-3);
-        low -= margin;
-        high += margin;
-    };
-    widen(range[0], range[1]);
-    widen(range[2], range[3]);
-    xLow = range[0], xHigh = range[1], yLow = range[2], yHigh = range[3];
+    if (horizontal.high < horizontal.low) return;
+    horizontal.CopyWithMargin(xLow, xHigh);
+    vertical.CopyWithMargin(yLow, yHigh);
 }
 
 int MonteCarloFissionPlot::FillAngularPlot(double& x, double& y)

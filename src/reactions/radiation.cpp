@@ -107,8 +107,8 @@ void Radiation::Build(const std::vector<int>& codes)
         for (int k = 0; k < parent.modeCount; ++k) {
             Link& link = parent.daughters[k];
             link.branching = k == 0 ? first : 1 - first;
-            const int code = DaughterCode(z, n, modes[k]);
-            link.index = modes[k] == ::Fission ? FissionLink : code < 0 || indexOfCode[code] == Absent ? OutsideLink : indexOfCode[code];
+            link.index = FindNuclideIndex(DaughterCode(z, n, modes[k]));
+            if (link.index == Absent) link.index = modes[k] == Fission ? FissionLink : OutsideLink;
             if (link.index < 0) continue;
             Nuclide& daughter = nuclides[link.index];
             if (daughter.parentCount < static_cast<int>(std::size(daughter.parents)))

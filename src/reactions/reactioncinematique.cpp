@@ -6,6 +6,7 @@
 
 #include "evaporation/abrasionablation.h"
 #include "nucdata/compound.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/mass.h"
 #include "platform/novalue.h"
@@ -245,12 +246,10 @@ double ReactionCinematiqueDistribution::LabAngleAt(double thetaCm, int product) 
 
 namespace {
 
-constexpr double ChargeSquared_MeVfm = 1.4399650676710507;
-
 // Prefactor of 1/sin^4(theta/2), mb/sr.
 double RutherfordPrefactor(const ReactionCinematique& r)
 {
-    const double length = r.a.GetZ() * r.b.GetZ() * ChargeSquared_MeVfm / (4 * std::max(r.eCm_MeV, 0.01));
+    const double length = r.a.GetZ() * r.b.GetZ() * ChargeSquare_MeVfm / (4 * std::max(r.eCm_MeV, 0.01));
     return 10 * length * length;
 }
 
@@ -282,7 +281,7 @@ double RutherfordCrossSectionAt(const ReactionCinematiqueDistribution& r, double
     double shape = 1 / (s2 * s2);
     if (IsIdenticalPair(r)) {
         // Nobody can tell the recoil from the scattered nucleus, and both waves interfere.
-        const double eta = r.a.GetZ() * r.b.GetZ() * 0.007297352521 / std::max(BetaFromEnergy(r.beamEnergy), 1e-5);
+        const double eta = r.a.GetZ() * r.b.GetZ() * FineStructure / std::max(BetaFromEnergy(r.beamEnergy), 1e-5);
         const double symmetry = std::fmod(2 * r.beamSpin + 0.5, 2) < 1 ? 1 : -1;
         shape += 1 / (c2 * c2) + 2 * symmetry / (2 * r.beamSpin + 1) * std::cos(eta * std::log(s2 / c2)) / (s2 * c2);
     }

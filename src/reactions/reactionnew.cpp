@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "nucdata/compound.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/losscrosssection.h"
 #include "nucdata/mass.h"
@@ -102,7 +103,7 @@ void ReactionNew::SetEnergy(double energy)
     eta = 0.15746 * zz / std::sqrt(energy_MeVu);
     waveNumber = 0.2187 * mt * std::sqrt(mp * eLab) / mc;
     a = eta / waveNumber;
-    headOnHalfDistance = 0.5 * 1.4399650676710507 * zz / std::max(eCm, 1e-10);
+    headOnHalfDistance = 0.5 * ChargeSquare_MeVfm * zz / std::max(eCm, 1e-10);
 
     // Half of the flux of this angle has met the other nucleus.
     quarterPointAngle = 180;

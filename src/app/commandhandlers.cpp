@@ -130,10 +130,13 @@ void TMainWindow::Reverse(ReverseKind kind)
 {
     if (!documents.AskSaveChanges()) return;
     std::string name = documents.GetDocumentName();
-    const bool reversed = ReverseConfiguration(kind);    // false: the line has no optics
-    if (reversed) documents.BecomeUnnamed();
+    const std::string problem = ReverseConfiguration(kind);
+    if (!problem.empty()) {
+        user.Show(Box::Note, problem, "Reverse configuration");
+        return;
+    }
+    documents.BecomeUnnamed();
     RefreshAll();
-    if (!reversed) return;
     RemoveExtension(name);
     name += kind == ReverseKind::GoForward ? "_Kreverse.kpp" : "_Creverse.kpp";
     documents.CmFileSaveAs(AbsolutePath(name, Paths().filesDir));

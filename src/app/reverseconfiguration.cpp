@@ -86,26 +86,24 @@ static bool IsTuningMagnet(const BLOCK& block)
     return true;
 }
 
-bool ReverseConfiguration(ReverseKind kind)
+std::string ReverseConfiguration(ReverseKind kind)
 {
     BlockList& line = Blocks();
-    if (const BLOCK* cup = FindFirstFaradayCup()) {
-        const BLOCK* before = cup->GetPrev();
-        while (line.Last() != before) DeleteBlock(line.Last());
-    }
-
-    BLOCK_Optic* end = FindLastOptical();
-    BLOCK* first = line.Stripper().GetNext();
-    if (!end || !first) return false;
+    const BLOCK* const cup = FindFirstFaradayCup();
+    BLOCK_Optic* const end = cup ? FindOpticalUpstream(cup->GetPrevEnabled()) : FindLastOptical();
+    if (!end) return "The line has no optical block.";
+    const double brho_Tm = end->GetBrho();
+    if (!(brho_Tm > 0)) return "The setting fragment does not reach the last optical block.";
+    if (cup)
+        for (const BLOCK* before = cup->GetPrev(); line.Last() != before;) DeleteBlock(line.Last());
 
     // The new beam: the setting fragment as it leaves the last magnet.
     Creglage& fragment = SettingFragment();
-    const double brho_Tm = end->GetBrho();
     fragment.SetQ(fragment.GetCharge(end->GetChargeSection()));
     const double energy_MeVu = EnergyFromBrho(brho_Tm, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
 
     std::vector<BLOCK*> stretch;
-    for (BLOCK* b = first; b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);
+    for (BLOCK* b = line.Stripper().GetNext(); b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);
     for (size_t i = 0; i < stretch.size() / 2; ++i) SwapBlocks(stretch[i], stretch[stretch.size() - 1 - i]);
     for (BLOCK* block : stretch) TurnBlockAround(*block, kind);
 
@@ -132,5 +130,5 @@ bool ReverseConfiguration(ReverseKind kind)
     Projectile().SetNucleus(fragment);
     Projectile().energy_MeVu = energy_MeVu;
     fragment.SetFlag(true);    // without a target nothing else comes down the line
-    return true;
+    return "";
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 // Turns the spectrometer around: the setting fragment, with its energy behind the last magnet, becomes the beam of a set-up
 // that leads back through the same elements.
 
@@ -8,5 +10,5 @@ enum class ReverseKind {
     GoBackwards = 1    // the elements stay, for codes that trace backwards
 };
 
-// False when there is no optical block to begin with; then only the part behind a Faraday cup is gone.
-bool ReverseConfiguration(ReverseKind kind);
+// Returns "" or why the line cannot be reversed; then it stays as it was.
+std::string ReverseConfiguration(ReverseKind kind);

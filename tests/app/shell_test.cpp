@@ -494,7 +494,7 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
         for (BLOCK* b = Blocks().Stripper().GetNext(); b; b = b->GetNext()) all += b->GetName() + " ";
         return all;
     };
-    ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+    ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
     EXPECT_EQ(names(), "tuning D2 Q1 D1 ");
     EXPECT_EQ(last->angle_deg, -20);
     EXPECT_EQ(last->entrance.angle_deg, 7);
@@ -504,9 +504,15 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
     // 42S16+ at 3 Tm: p = 3 x 16 x 299.79 MeV/c = 14390 MeV/c; with 39091 MeV of mass 61.3 MeV/u
     EXPECT_NEAR(Projectile().energy_MeVu, 61.3, 0.3);
 
-    ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+    ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
     EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
     EXPECT_EQ(Settings().scheme.initialAngle, 0);
+
+    // The last magnet has no setting when the fragment stops before it.
+    static_cast<BLOCK_Optic*>(Blocks().Last())->SetBrho(0);
+    EXPECT_NE(ReverseConfiguration(ReverseKind::GoForward), "");
+    EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
+    EXPECT_GT(Projectile().energy_MeVu, 0);
 }
 
 // A magnet whose map is given has to come out as the same magnet whose map is calculated.
@@ -530,7 +536,7 @@ TEST(ReverseConfiguration, GivenMapsTurnAroundLikeCalculatedOnes)
         magnet.SetBrho(3);
         magnet.CalcMatrix(true);
         magnet.StoreSEMethod(mode);
-        ASSERT_TRUE(ReverseConfiguration(ReverseKind::GoForward));
+        ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
         magnet.SetMatrixUnits(OpticsUnits::Mm);
         first[int(mode)] = magnet.matrix;
         second[int(mode)] = magnet.second;

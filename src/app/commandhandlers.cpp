@@ -139,7 +139,7 @@ void TMainWindow::Reverse(ReverseKind kind)
     RefreshAll();
     RemoveExtension(name);
     name += kind == ReverseKind::GoForward ? "_Kreverse.kpp" : "_Creverse.kpp";
-    documents.CmFileSaveAs(AbsolutePath(name, Paths().filesDir));
+    documents.CmFileSaveAs(name);
 }
 
 void TMainWindow::LoadFirstFiles()

@@ -32,6 +32,15 @@ static std::string WithExtension(std::string name, const char* extension)
     return name;
 }
 
+// Where a file dialog starts: at the present file, if there is one. Older kinds of files are not saved over.
+static std::string StartAt(const std::string& name, const std::string& directory, const char* newExtension = nullptr)
+{
+    if (name.empty() || name == UnnamedFile) return directory;
+    std::string path = AbsolutePath(name, directory);
+    if (newExtension) RemoveExtension(path), path += newExtension;
+    return path;
+}
+
 DocumentCommands::DocumentCommands(User& user, Commands& commands, TMyRecentFiles& recent)
     : user(user), commands(commands), recent(recent)
 {
@@ -73,9 +82,7 @@ bool DocumentCommands::CmFileSave()
 
 bool DocumentCommands::CmFileSaveAs(const std::string& proposed)
 {
-    std::string start = proposed.empty() ? documentName : proposed;
-    if (start.empty()) start = Paths().filesDir;
-    else if (IsClassic(start)) RemoveExtension(start), start += ".kpp";
+    const std::string start = StartAt(proposed.empty() ? documentName : proposed, Paths().filesDir, ".kpp");
     const std::string name = WithExtension(user.SaveName("KOVA++ files (*.kpp)|*.kpp", start), ".kpp");
     if (name.empty() || !WriteDocument(name)) return false;
     recent.AddFile(name);
@@ -237,7 +244,7 @@ void DocumentCommands::CmConfigurationLoad()
 {
     if (!AskSaveChanges()) return;
     const std::string name =
-        user.OpenName(ConfigurationFilter, AbsolutePath(Experiment().configurationName, ConfigDir()));
+        user.OpenName(ConfigurationFilter, StartAt(Experiment().configurationName, ConfigDir()));
     if (!name.empty()) LoadConfiguration(name);
 }
 
@@ -266,7 +273,7 @@ void DocumentCommands::CmConfigurationSave()
     Experiment().isModified |= editComment();    // documents hold it too
     const std::string& proposed = viewedConfiguration.empty() ? Experiment().configurationName : viewedConfiguration;
     const std::string name = WithExtension(
-        user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", AbsolutePath(proposed, ConfigDir())), ".kcn");
+        user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", StartAt(proposed, ConfigDir(), ".kcn")), ".kcn");
     if (name.empty()) return;
     viewedConfiguration.clear();
     const std::string problem = WriteDocumentFile(name, FilePart::Configuration);
@@ -289,7 +296,7 @@ static void SetOptionsName(const std::string& path)
 
 void DocumentCommands::CmOptionsLoad()
 {
-    const std::string name = user.OpenName(OptionsFilter, AbsolutePath(Experiment().optionsName, OptionsDir()));
+    const std::string name = user.OpenName(OptionsFilter, StartAt(Experiment().optionsName, OptionsDir()));
     if (name.empty()) return;
     if (!ReadOptionsFile(name, &user)) {
         user.Show(Box::Error, name, "Can't open file!");
@@ -322,7 +329,7 @@ void DocumentCommands::LoadDefaultOptions()
 void DocumentCommands::CmOptionsSave()
 {
     const std::string name = WithExtension(
-        user.SaveName("KOVA++ Options (*.kopt)|*.kopt", AbsolutePath(Experiment().optionsName, OptionsDir())), ".kopt");
+        user.SaveName("KOVA++ Options (*.kopt)|*.kopt", StartAt(Experiment().optionsName, OptionsDir(), ".kopt")), ".kopt");
     if (name.empty()) return;
     const std::string problem = WriteOptionsFile(name, Sections::All);
     if (!problem.empty()) {

@@ -74,7 +74,8 @@ struct Shell : testing::Test {
 };
 
 constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, OneNucleus = 18869, Area = 18870, AllNuclei = 18871,
-              MakeResults = 24350, LoadOptions = 14260, AppendBlocks = 28332, SaveConfiguration = 19021, ImportTransport = 30481, Reverse = 30482;
+              MakeResults = 24350, LoadOptions = 14260, AppendBlocks = 28332, SaveConfiguration = 19021,
+              SaveOptions = 14261, ImportTransport = 30481, Reverse = 30482;
 
 TEST_F(Shell, CalculateStopSaveAndReopen)
 {
@@ -267,6 +268,14 @@ TEST_F(Shell, ClassicDocumentsAreNeverOverwritten)
     Choose(Save);
     EXPECT_EQ(Text(classic), text);
     EXPECT_EQ(Text(home + "files/old.kpp").substr(0, 14), "Version 10.0.6");
+
+    Experiment().configurationName = "old.kcf";
+    Experiment().optionsName = "old.opt";
+    for (auto [command, name] : {std::pair(SaveConfiguration, "config/old.kcn"), {SaveOptions, "options/old.kopt"}}) {
+        window->GetDocuments().editComment = [] { return true; };
+        Choose(command);
+        EXPECT_TRUE(user.asked.back().ends_with("| " + home + name)) << user.asked.back();
+    }
 }
 
 TEST_F(Shell, ClosingAsksToSaveUntilTheAnswerIsClear)

@@ -17,10 +17,7 @@ std::function<void(const ChargeStateOptimization&)> ShowChargeStateStatistics;
 
 constexpr int AnyCharge = -777;
 
-ChargeStateOptimization::ChargeStateOptimization(int sectionsBefore)
-    : sectionsBefore(sectionsBefore), pattern(std::max(Options().chargeSectionCount, 1), AnyCharge)
-{
-}
+ChargeStateOptimization::ChargeStateOptimization() : pattern(std::max(Options().chargeSectionCount, 1), AnyCharge) {}
 
 bool ChargeStateOptimization::MustFail(const Creglage& ion)
 {
@@ -245,7 +242,5 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
                                                                 : nullptr;
         if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
     }
-    const int before = CountTunedBefore(source);
-    statistics = ChargeStateOptimization(before);
-    return Combinations(record, monitor, options, statistics).Run(before, energy, start, 1);
+    return Combinations(record, monitor, options, statistics).Run(CountTunedBefore(source), energy, start, 1);
 }

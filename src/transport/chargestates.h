@@ -5,7 +5,7 @@
 // The charge states of one nucleus: every combination that the sections of the line can select is transmitted.
 class ChargeStateOptimization {
 public:
-    explicit ChargeStateOptimization(int sectionsBefore = 0);
+    ChargeStateOptimization();
 
     int good = 0;           // combinations that arrive
     int all = 0;            // tried
@@ -18,9 +18,8 @@ public:
     void LearnFrom(const Ccalc& record, bool transmitted);
 
 private:
-    int sectionsBefore;
     bool patternActive = false;
-    std::vector<int> pattern;    // charge for each section, NoCharge for any
+    std::vector<int> pattern;    // charge for each section, AnyCharge where it does not matter
 };
 
 // False when the user stopped it.

@@ -144,7 +144,7 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     EnergyAndSpread(record, block.momentumOut, parent.energyOut, parent.energyOutSpread);
     if (!(parent.energyOut > 0)) return;
     ProductionTarget& list = CalculatedNuclei().productionTargets[parent.index];
-    P2calc entry(record, Options().mechanism, section + 1);
+    P2calc entry(record, Options().mechanism, section);    // the charges up to here; the next one is made in this block
     if (list.parents.Find(entry)) return;
 
     double transmission = 1;

@@ -101,6 +101,44 @@ TEST(SecondaryTarget, ProductsFlyOn)
     }
 }
 
+// Calculated one by one, the charges of parents and products add up to the same rate. What a parent becomes behind the
+// second target makes no other parent of it.
+TEST(SecondaryTarget, ChargeStatesAddUp)
+{
+    double made[2], arriving[2];
+    for (const bool charges : {false, true}) {
+        Ca48Line line(50);
+        line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+        line.wedge->SetProductionTarget(true);
+        Projectile() = Cproj(92, 146, 86, 150, 1, IntensityUnit::pnA);
+        Blocks().Target().material = Compound(4, 50, ThicknessUnit::MgCm2);
+        Settings().secTarget.threshold = 1e-9;
+        Options().rateThreshold = 1e-12;
+        ResetSecondaryProductRange();
+        for (BLOCK_D* dipole : line.dipoles) {
+            dipole->planes[0].slits.SetSymmetricBounds(1e5);
+            line.SetSlit(*dipole, 1e5);
+        }
+        Options().chargeStatesOn = charges;
+        AssignChargeSections();
+        SettingFragment().SetBareZN(90, 140);
+        SettingFragment().SetAllCharges(charges ? 89 : 90);
+        ResultColumns().InitTable();
+        TuneForSettingFragment();
+        ClearCalculatedNuclei();
+        TwoTargets::Calculate(90, 140, Mechanism::Fragmentation);
+        const double parents = CalculatedNuclei().rateSum;
+        TwoTargets::Calculate(86, 134, MechanismSecondaryTarget);
+        arriving[charges] = CalculatedNuclei().rateSum - parents;
+        D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[0].products, Celement(86, 134));
+        ASSERT_NE(product, nullptr);
+        made[charges] = product->SumRate();
+    }
+    EXPECT_GT(CalculatedNuclei().nuclei.size(), 20u);
+    EXPECT_NEAR(made[1], made[0], 0.01 * made[0]);
+    EXPECT_NEAR(arriving[1], arriving[0], 0.01 * arriving[0]);
+}
+
 TEST(SecondaryTarget, WhatIsRecorded)
 {
     TwoTargets set(0);

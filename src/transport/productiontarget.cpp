@@ -413,7 +413,7 @@ int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compoun
             double reactionWidth = 0;
             const double totalWidth = FragmentMomentumWidthTotal(product, false, &reactionWidth);
             reactionWidth *= GammaFromEnergy(atMiddle);
-            const double byReaction = EnergyFromMomentum(product, MomentumFromEnergy(product, atMiddle) + totalWidth) - atMiddle;
+            const double byReaction = EnergyFromMomentum(product, MomentumFromEnergy(product, atMiddle) + reactionWidth) - atMiddle;
             const bool reaches = parentAtMiddle > 0;
             const double ofParent = reaches ? GetEnergyStraggling(parent, Ein, material, thickness / 2) : 0;
             const double ofProduct = reaches ? GetEnergyStraggling(product, parentAtMiddle, material, thickness / 2) : 0;

@@ -69,6 +69,14 @@ TEST(SecondaryTarget, MakesLighterNuclei)
         const double late = GetEnergyAfterLayer(Celement(16, 26), E, set.second.material, 200);
         EXPECT_NEAR(product->energy_MeVu, (early + late) / 2, 0.1);
         EXPECT_EQ(FindD2calcForNucleus(there.products, Celement(16, 26)), nullptr);    // the parent is no product
+
+        // The reaction adds the width by Goldhaber for the four nucleons that are removed, the depth that of a rectangle.
+        const double p = MomentumFromEnergy(silicon, early), width = GammaFromEnergy(early) * 90 * std::sqrt(38 * 4 / 41.0);
+        const double ofReaction = EnergyFromMomentum(silicon, p + width) - early;
+        const double expected = std::hypot(std::hypot(ofReaction, parent.energyInSpread_MeVu), (late - early) / std::sqrt(12));
+        if (method == 0) {
+            EXPECT_NEAR(product->energyWidth_MeVu, expected, 0.05 * expected);
+        }
     }
 }
 

@@ -90,9 +90,11 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
             if (here > 0 && narrowest > 0) kinematicWidth = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
         } else {
             double reactionWidth = 0;
-            const double total = FragmentMomentumWidthTotal(record, false, &reactionWidth);
+            double across = FragmentMomentumWidthTotal(record, false, &reactionWidth);
+            // That of a residue is for both planes together; what it emits leaves to all sides alike.
+            if (o.mechanism == Mechanism::FusionResidue) across = reactionWidth;
             const double mass = record.GetNuclearMass(), E = mass * made;
-            const double longitudinal = Sqr(GammaFromEnergy(made) * reactionWidth), transverse = Sqr(total);
+            const double longitudinal = Sqr(GammaFromEnergy(made) * reactionWidth), transverse = Sqr(across);
             const double range = FindAngleRange(mass, longitudinal, transverse, E);
             distribution& angles = scratch.New();
             angles.SetLimits(-range, range);

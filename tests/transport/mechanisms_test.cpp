@@ -1,6 +1,7 @@
 // The other reactions through a line of one dipole, against numbers worked out by hand and single fragments.
 
 #include "ca48line.h"
+#include "nucdata/fusioncompound.h"
 #include "nucdata/matter/straggling.h"
 #include "reactions/fragmentwidth.h"
 #include "reactions/matrixkinem.h"
@@ -62,6 +63,21 @@ TEST(Mechanisms, ResidueMovesWithTheCompoundNucleus)
     const double share = 39.96 / (39.96 + 58.69);    // of the momentum's mass: 40Ar, and nickel as it is found
     EXPECT_NEAR(record.Get(ColEnergyAfterTarget), 5 * share * share, 0.02);
     EXPECT_GT(record.Get(ColRate), 0);
+}
+
+// A hot residue evaporates particles to all sides, so its momentum spreads across the beam as much as along it.
+TEST(Mechanisms, ResidueRecoilsToAllSides)
+{
+    const Cproj beam(20, 20, 20, 4.2, 1, IntensityUnit::pnA);
+    const Compound target = Target(28, 0.001);
+    FusionCompound().Set(beam, target);
+    const OneDipole line(Mechanism::FusionResidue, beam, target);
+    line.Transmit(45, 49);
+    BLOCK_Cible& there = Blocks().Target();
+    const double along = there.momentumOut.GetSigma() / there.momentumOut.GetMean();
+    const double across = 0.001 * distribution(there.planes[0].angle).GetSigma();
+    EXPECT_GT(across, 0.02);
+    EXPECT_NEAR(across, along, 0.03 * along);
 }
 
 // The fragments fill a sphere around the velocity of the nucleus that splits. Its radius is known from the total kinetic

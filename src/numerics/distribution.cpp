@@ -106,9 +106,7 @@ void distribution::ClampNegative()
 int distribution::FillInnerZeros()
 {
     ClampNegative();
-    int first = 0, last = n;
-    while (first < n && values[first] == 0) first++;
-    while (last > 0 && values[last] == 0) last--;
+    const auto [first, last] = FindPopulatedPart();
     if (last <= first) return 0;
     const double tiny = GetMinPositiveValue() * 1e-10;
     int filled = 0;

@@ -239,6 +239,7 @@ protected:
 
     void Copy(const distribution& other);
     void SetAxis(double first, double last);
+    std::pair<int, int> FindPopulatedPart() const;    // first and last point that is not 0; the same one for none
     // Every new even grid calls this, so that free abscissae can follow it.
     virtual void FollowGrid() {}
 
@@ -248,6 +249,8 @@ private:
         values[i] = value;
         ResetStatistics();
     }
+    double CentroidOfMaximum(int k) const;    // over k points on both sides
+    double ScaleTo(double total, double present);
     void Convolve(int count, distribution* const list[], int method, bool log, int mode, bool pairwise);
     void AddShifted(const Samples& a, Samples b, double lo, double gridStep, int method, bool log, double* sum) const;
 };

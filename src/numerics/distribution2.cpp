@@ -221,10 +221,7 @@ void distribution2::ScaleAxis(double factor, bool reorder)
 
 void distribution2::CropToNonZero()
 {
-    int first = 0, last = n;
-    while (first < n && values[first] == 0) first++;
-    while (last > 0 && values[last] == 0) last--;
-    first = std::min(first, last);
+    const auto [first, last] = FindPopulatedPart();
     values = Array<double>(values.begin() + first, values.begin() + last + 1);
     abscissae = Array<double>(abscissae.begin() + first, abscissae.begin() + last + 1);
     n = last - first;

@@ -5,11 +5,10 @@
 
 #include "numerics/distribution2.h"
 #include "numerics/numericutilities.h"
+#include "numerics/samples.h"
 #include "platform/novalue.h"
 
 namespace {
-
-constexpr double FwhmPerSigma = 2.3548;
 
 // Simpson integral of a function over [a, b], from nine points.
 template <class Function>

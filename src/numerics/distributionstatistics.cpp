@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr double FwhmPerSigma = 2.3548;
-
 // Middle of the run of equal values that begins at the first extreme one.
 template <class Better>
 int FindExtreme(const Array<double>& values, double& extreme, Better better)
@@ -114,6 +112,17 @@ double distribution::GetMaxCachedOrCompute() const
     return maxCache;
 }
 
+double distribution::CentroidOfMaximum(int k) const
+{
+    const int peak = GetMaxIndex();
+    double sum = 0, moment = 0;
+    for (int i = std::max(peak - k, 0); i <= std::min(peak + k, n); i++) {
+        sum += values[i];
+        moment += values[i] * GetBinX(i);
+    }
+    return moment / (sum == 0 ? 1 : sum);
+}
+
 double distribution::GetRefinedMaxPosition(int k) const
 {
     k = std::min(std::max(k, 1) + 1, n / 4);
@@ -123,14 +132,7 @@ double distribution::GetRefinedMaxPosition(int k) const
     smooth.SmoothSavitzkyGolay(first, last, false, true, 0, 2);
     distribution fine(GetBinX(first), GetBinX(last), n);
     for (int i = 0; i <= n; i++) fine.values[i] = std::max(smooth.SplineValue(fine.GetBinX(i)), 0.0);
-
-    const int middle = fine.GetMaxIndex();
-    double sum = 0, moment = 0;
-    for (int i = std::max(middle - k, 0); i <= std::min(middle + k, n); i++) {
-        sum += fine.values[i];
-        moment += fine.values[i] * fine.GetBinX(i);
-    }
-    return moment / (sum == 0 ? 1 : sum);
+    return fine.CentroidOfMaximum(k);
 }
 
 double distribution::GetRefinedMinPosition(int k) const
@@ -139,14 +141,7 @@ double distribution::GetRefinedMinPosition(int k) const
     const int dip = GetMinIndex();
     distribution fine(GetBinX(std::max(dip - k, 0)), GetBinX(std::min(dip + k, n)), n);
     for (int i = 0; i <= n; i++) fine.values[i] = -Value(fine.GetBinX(i), FourPointMethod, false);
-
-    const int middle = fine.GetMaxIndex();
-    double sum = 0, moment = 0;
-    for (int i = std::max(middle - k, 0); i <= std::min(middle + k, n); i++) {
-        sum += fine.values[i];
-        moment += fine.values[i] * fine.GetBinX(i);
-    }
-    return moment / (sum == 0 ? 1 : sum);
+    return fine.CentroidOfMaximum(k);
 }
 
 // ---- moments
@@ -326,6 +321,14 @@ void distribution::GetPositivePartStats(double& fraction, double& meanOut, doubl
     measure(positive);
 }
 
+std::pair<int, int> distribution::FindPopulatedPart() const
+{
+    int first = 0, last = n;
+    while (first < n && values[first] == 0) first++;
+    while (last > 0 && values[last] == 0) last--;
+    return {std::min(first, last), last};
+}
+
 double distribution::GetNonZeroRange(double& lo, double& hi) const
 {
     int first = 0, last = n;
@@ -379,10 +382,7 @@ void distribution::GetSupportCopy(int method, bool log)
 
 void distribution::CropToNonZero()
 {
-    int first = 0, last = n;
-    while (first < n && values[first] == 0) first++;
-    while (last > 0 && values[last] == 0) last--;
-    first = std::min(first, last);
+    const auto [first, last] = FindPopulatedPart();
     const double newMin = GetBinX(first), newMax = xmax - (n - last) * step;
     values.erase(values.begin() + last + 1, values.end());
     values.erase(values.begin(), values.begin() + first);
@@ -494,32 +494,20 @@ double distribution::NormalizeToMax(bool keepSmall)
     return divisor;
 }
 
-double distribution::NormalizeIntegral(double total)
+double distribution::ScaleTo(double total, double present)
 {
     if (!(total > 0)) {
         Clear();
         return 0;
     }
-    const double integral = Integral();
-    if (!(integral > 0)) return 0;
+    if (!(present > 0)) return 0;
     for (double& v : values) {
-        if (HasValue(v)) v *= total / integral;
+        if (HasValue(v)) v *= total / present;
     }
     splineValid = false;
-    return total / integral;
+    return total / present;
 }
 
-double distribution::NormalizeSum(double total)
-{
-    if (!(total > 0)) {
-        Clear();
-        return 0;
-    }
-    const double sum = SumValues();
-    if (!(sum > 0)) return 0;
-    for (double& v : values) {
-        if (HasValue(v)) v *= total / sum;
-    }
-    splineValid = false;
-    return total / sum;
-}
+double distribution::NormalizeIntegral(double total) { return ScaleTo(total, Integral()); }
+
+double distribution::NormalizeSum(double total) { return ScaleTo(total, SumValues()); }

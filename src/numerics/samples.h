@@ -8,6 +8,8 @@
 
 // What the source files of distribution share; nobody else needs it.
 
+constexpr double FwhmPerSigma = 2.3548;
+
 // Memory for one calculation: on the stack for the usual numbers of points, else on the heap.
 template <int Usual>
 class StackArray {

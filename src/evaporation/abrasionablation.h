@@ -1,5 +1,6 @@
 #pragma once
 
+#include "evaporation/excitednucleus.h"
 #include "evaporation/scelement.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
@@ -20,16 +21,6 @@ enum class AblationMode {
     Fragmentation = 0,     // all prefragments of the projectile on the target material
     ExcitedNucleus = 1,    // one nucleus in a window of excitation energies
     InitialSet = 3         // nuclei and windows from a ".csev" file
-};
-
-enum class WindowShape { Gaussian = 0, Rectangle = 1, FallingTriangle = 2, RisingTriangle = 3 };
-
-// A nucleus with a window of excitation energies; of a Gaussian the bounds are those at half maximum.
-struct ExcitedNucleus {
-    int Z, N;
-    double crossSection_mb;
-    double lower_MeV, upper_MeV;
-    WindowShape shape = WindowShape::Gaussian;
 };
 
 // What is to be calculated.
@@ -128,29 +119,6 @@ private:
     Celement initialNucleus;
     std::optional<KeptDistributions> kept;
 };
-
-// Reads a ".csev" file: Z, N, cross section (mb), its error, window shape "R0" to "R3" and bounds (MeV) in each line,
-// comments after "!". The problem text says what was wrong with it; "" for nothing.
-std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string& problem);
-
-// Mean numbers of nucleons and neutrons that these nuclei emit until they are cold or fission, and the chance of that.
-struct MeanEmission {
-    double nucleons = 0, neutrons = 0, fission = 0;
-};
-std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuclei, const EvaporationSettings& settings,
-                                          double angularMomentum = 0);
-
-// Prefragments that fission, at once or after they have emitted something: those with an excitation energy below, between
-// and above the two boundaries of the abrasion-fission options.
-struct FissionRegion {
-    double crossSection_mb = 0;
-    double meanExcitation_MeV = 0, width_MeV = 0;    // when the collision is over
-    double meanZ = 0, meanN = 0;
-    distribution2 function{0, 1, 2, "Excit", "MeV"};    // by excitation energy, mb/MeV
-};
-// The projectile on the target of the experiment, down to the element lastZ. False when stopped.
-bool CalcPrefragmentFission(const Celement& projectile, int lastZ, const EvaporationSettings& settings,
-                            std::array<FissionRegion, 3>& regions, RunMonitor* monitor = nullptr);
 
 // All that the result of a run depends on: beam, target and settings.
 class AASettingsSnapshot {

@@ -1,7 +1,9 @@
 #include "evaporation/abrasionfission.h"
 
-#include "evaporation/abrasionablation.h"
+#include "evaporation/decaychains.h"
 #include "evaporation/emexcitation.h"
+#include "evaporation/scelement.h"
+#include "nucdata/compound.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"

@@ -1,6 +1,7 @@
 #include "evaporation/fissioncs.h"
 
 #include "evaporation/abrasionablation.h"
+#include "evaporation/decaychains.h"
 #include "nucdata/basspotential.h"
 #include "nucdata/fissionbarrier.h"
 #include "nucdata/mass.h"
@@ -13,9 +14,6 @@
 #include <cmath>
 
 namespace {
-
-// Level-density parameter at the saddle (1/MeV), in the form of the mass-split model.
-double SplitLevelDensity(double A) { return 0.073 * A + 0.095 * std::cbrt(A * A); }
 
 // Number of states up to the energy U above the barrier, continued exponentially through it.
 double CountStates(double U, double a)
@@ -116,7 +114,7 @@ void FissionCS::ComputeMassYields()
     massYieldsValid = true;
     if (N < 4 || fissile.GetZ() < 4) return;
 
-    const double E = EnergyAboveBarrier(fissile), k = fissile.GetLDCurvature(), a = SplitLevelDensity(A);
+    const double E = EnergyAboveBarrier(fissile), k = fissile.GetLDCurvature(), a = FermiGasParameter(A);
     double sum = 0;
     for (int n = 1; n < N; n++) {
         const double liquid = k * Sqr(n - N / 2.0);
@@ -171,7 +169,7 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
     excited.Resize(Z, N);
 
     const double E = EnergyAboveBarrier(fissile);
-    const double T = std::max(std::sqrt(std::max(E, 1.0) / SplitLevelDensity(fissile.GetA())), 0.5);
+    const double T = std::max(std::sqrt(std::max(E, 1.0) / FermiGasParameter(fissile.GetA())), 0.5);
     // Of a given mass the charge varies by 0.45 units in cold fission (Lang et al., Nucl. Phys. A345 (1980) 34); of a given
     // neutron number it varies more, as the mass goes with it.
     const double width = std::max(std::sqrt(T / ChargeStiffness_MeV), 0.45) * fissile.GetA() / N;

@@ -34,6 +34,12 @@ constexpr double FermiGasLimit_MeV = 2;
 
 }
 
+double FermiGasParameter(double A, double surface)
+{
+    const double A13 = std::cbrt(A);
+    return 0.073 * A + 0.095 * surface * A13 * A13;
+}
+
 LevelModel::LevelModel(int Z, int N, NuclearShape shape, const EvaporationSettings& settings)
 {
     const int A = std::max(Z + N, 1);
@@ -41,7 +47,7 @@ LevelModel::LevelModel(int Z, int N, NuclearShape shape, const EvaporationSettin
     const int mode = GetStateDensityMode(A, settings);
     const double A13 = std::cbrt(static_cast<double>(A));
 
-    a = 0.073 * A + 0.095 * (saddle ? SaddleSurfaceFactor(A, Z) : 1) * A13 * A13;
+    a = FermiGasParameter(A, saddle ? SaddleSurfaceFactor(A, Z) : 1);
     logA = std::log(a);
     if (mode >= WithPairing) {
         const double gap = (saddle ? settings.deltaOddEvenFission : settings.deltaOddEven) / std::sqrt(A);
@@ -142,9 +148,9 @@ double PairingShift(const Celement& nucleus, bool forced, NuclearShape shape)
     return LevelModel(nucleus.GetZ(), nucleus.GetN(), shape, settings).GetPairingShift();
 }
 
-double CubeRootPolynomial(double A)
+double CubeRootPolynomial(double A, const EvaporationSettings& settings)
 {
-    const double* a = Settings().evaporation.autoA;
+    const double* a = settings.autoA;
     const double A13 = std::cbrt(A);
     return a[0] + a[1] * A13 + a[2] * A13 * A13;
 }

@@ -9,6 +9,9 @@ class Celement;
 
 enum class NuclearShape { GroundState, Saddle };    // a fissioning nucleus has more surface and no shells
 
+// Level-density parameter (1/MeV) of a Fermi gas in a drop; surface: over that of a sphere.
+double FermiGasParameter(double A, double surface = 1);
+
 // What the level density of one nucleus needs, worked out once for many energies.
 class LevelModel {
 public:
@@ -42,7 +45,7 @@ double LevelDensityParameter(const Celement& nucleus, double excitation_MeV, Nuc
 double PairingShift(const Celement& nucleus, bool forced = false, NuclearShape shape = NuclearShape::GroundState);
 
 // Growth (fm) of the touching distance by tunnelling, for two partners of the summed mass A.
-double CubeRootPolynomial(double A);
+double CubeRootPolynomial(double A, const EvaporationSettings& settings = Settings().evaporation);
 
 // Limiting temperature (MeV) above which a nucleus of this mass breaks up.
 double InterpolateSettingAtMass(double A);

@@ -25,10 +25,7 @@ constexpr double hbar_MeVs = 6.582119e-22;
 // Growth of the touching distance by tunnelling (fm).
 double GetTunnellingDistance(int A, const EvaporationSettings& settings)
 {
-    if (!settings.modeManual) {
-        const double A13 = std::cbrt(static_cast<double>(A));
-        return settings.autoA[0] + settings.autoA[1] * A13 + settings.autoA[2] * A13 * A13;
-    }
+    if (!settings.modeManual) return CubeRootPolynomial(A, settings);
     return settings.tunnelling ? settings.R_Evaporation : 0;
 }
 

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "evaporation/excitednucleus.h"
+#include "evaporation/scelement.h"
+
+#include <algorithm>
+#include <vector>
+
+class Fireball;
+
+// What the calculations of abrasion-ablation share: where they begin and how they sort energies.
+
+// Rarer nuclei are not followed.
+constexpr double NegligibleContent_mb = 1e-16;
+
+// Bins of excitation energy, narrow at the bottom where thresholds decide.
+class EnergyBins {
+public:
+    EnergyBins(int points, double highest_MeV);
+
+    int GetCount() const { return count; }
+    double GetLow(int bin) const { return edges[bin]; }
+    double GetWidth(int bin) const { return edges[bin + 1] - edges[bin]; }
+    double GetCentre(int bin) const { return (edges[bin] + edges[bin + 1]) / 2; }
+    int Find(double energy_MeV) const
+    {
+        const std::size_t cell = static_cast<std::size_t>(energy_MeV * perMeV);
+        if (cell >= table.size()) return count - 1;
+        const int bin = table[cell];
+        return bin < count - 1 && energy_MeV >= edges[bin + 1] ? bin + 1 : bin;
+    }
+
+private:
+    int count;
+    double perMeV;
+    std::vector<double> edges;
+    std::vector<short> table;
+};
+
+// Kinetic energies of evaporated particles above the barrier, x exp(-x) in units of the temperature: the means of six
+// classes of equal probability, or the mean of all.
+inline constexpr double SpectrumClasses[] = {0.456, 0.961, 1.428, 1.969, 2.715, 4.471};
+inline constexpr double SpectrumMean[] = {2};
+
+struct ParticleSpectrum {
+    const double* classes;
+    int count;
+
+    explicit ParticleSpectrum(const EvaporationSettings& settings)
+        : classes(settings.daughterExcitation ? SpectrumMean : SpectrumClasses), count(settings.daughterExcitation ? 1 : 6)
+    {
+    }
+
+    // Calls the function for every class with the energy of the particle above the barrier and with what the daughter keeps.
+    template <class Function>
+    void ForEachClass(const SCelement& nucleus, const SCelement::Widths& widths, int channel, Function function) const
+    {
+        for (int i = 0; i < count; i++) {
+            const double particle_MeV = std::min(classes[i] * widths.temperature[channel], widths.available[channel]);
+            function(particle_MeV, widths.available[channel] - particle_MeV + nucleus.GetRotationEnergy());
+        }
+    }
+};
+
+struct SampledEnergy {
+    double energy_MeV, weight;
+};
+
+// Single energies of a window; the weights add up to 1.
+std::vector<SampledEnergy> SampleWindow(const ExcitedNucleus& nucleus);
+// The same with one energy for each bin.
+std::vector<SampledEnergy> Gather(const std::vector<SampledEnergy>& samples, const EnergyBins& bins);
+
+// Excited nuclei with which a calculation begins.
+struct Beginning {
+    struct Source {
+        int Z, N;
+        double crossSection_mb;
+        int sample;    // of its energies
+    };
+    std::vector<Source> sources;
+    std::vector<std::vector<SampledEnergy>> samples;
+
+    double GetHighestEnergy() const;
+    void AddPrefragments(const Fireball& geometry, double fraction, int lastZ, int onlyZ, int onlyN);
+    void AddAllPrefragments(const Celement& projectile, int lastZ, bool scaleToReactions, int onlyZ = -1, int onlyN = -1);
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+enum class WindowShape { Gaussian = 0, Rectangle = 1, FallingTriangle = 2, RisingTriangle = 3 };
+
+// A nucleus with a window of excitation energies; of a Gaussian the bounds are those at half maximum.
+struct ExcitedNucleus {
+    int Z, N;
+    double crossSection_mb;
+    double lower_MeV, upper_MeV;
+    WindowShape shape = WindowShape::Gaussian;
+};
+
+// Reads a ".csev" file: Z, N, cross section (mb), its error, window shape "R0" to "R3" and bounds (MeV) in each line,
+// comments after "!". The problem text says what was wrong with it; "" for nothing.
+std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string& problem);

@@ -13,7 +13,6 @@
 
 #include <cmath>
 #include <numbers>
-#include <sstream>
 
 // ---------------------------------------------------------------- reading
 
@@ -53,21 +52,21 @@ static std::string TellUnits(const std::string& card)
 std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
 {
     deck = {};
-    std::istringstream in(text);
-    std::string line;
-    if (!std::getline(in, line)) return "emppty file";
+    LineReader lines(text);
+    const std::string& line = lines.line;
+    if (!lines.Next()) return "emppty file";
     deck.title = Trim(line);
     while (line.compare(std::min(line.find_first_not_of(' '), line.size()), 1, "0") != 0)
-        if (!std::getline(in, line)) return "It's not Transport file!";
+        if (!lines.Next()) return "It's not Transport file!";
 
     int count = 2;    // the title and the start line
-    while (std::getline(in, line) && line.find("SENT") == std::string::npos) {
-        for (size_t at = 0; (at = line.find_first_not_of(" \t\r", at)) != std::string::npos;) {
+    while (lines.Next() && line.find("SENT") == std::string::npos) {
+        for (size_t at = 0; (at = line.find_first_not_of(" \t", at)) != std::string::npos;) {
             const size_t end = line.find(';', at);
             const std::string element = line.substr(at, end - at);
             const bool inactive = static_cast<int>(ReadNumber(element).value_or(0)) == -10;
             if (end == std::string::npos || !(std::isdigit(static_cast<unsigned char>(element[0])) || inactive)) {
-                const std::string word = element.substr(0, element.find_first_of(" \t\r;"));
+                const std::string word = element.substr(0, element.find_first_of(" \t;"));
                 for (const char* units : {"UMM", "UMAD", "UMETER", "UMICR"})
                     if (SameText(word, units)) return TellUnits(word);
                 // Comments in brackets are meant to be passed over.
@@ -86,8 +85,7 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
             const double code = std::abs(read.values[0]);
             read.type = static_cast<int>(code);
             read.subType = static_cast<int>((code - read.type + 0.001) * 10);
-            if (read.type == 15 && !IsStandardUnit(read))
-                return TellUnits(element);
+            if (read.type == 15 && !IsStandardUnit(read)) return TellUnits(element);
             deck.elements.push_back(read);
             ++count;
         }

@@ -88,9 +88,9 @@ bool ReadOptionsFile(const std::string& name, User* user)
 
 std::string WriteOptionsFile(const std::string& name, Sections which)
 {
-    // A document may have come without an options file; then the user's own one is the current one.
-    const std::string& current = Experiment().optionsName == UnnamedFile ? Paths().optionsFile : Experiment().optionsName;
-    const std::string path = AbsolutePath(name.empty() ? current : name, Paths().optionsDir);
+    // A document may have come without its options file, and may name anything; then the user's own one is the current one.
+    std::string path = AbsolutePath(name.empty() ? Experiment().optionsName : name, Paths().optionsDir);
+    if (name.empty() && !IsOptionsFile(path)) path = AbsolutePath(Paths().optionsFile, Paths().optionsDir);
     StoredOptions stored = CollectStoredOptions();
     ProfileFile file = ProfileFile::Load(path);
     ChangeFlags& changed = ChangedOptions();

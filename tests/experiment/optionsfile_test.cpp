@@ -71,6 +71,14 @@ TEST_F(OptionsFile, OtherFilesAreNoOptions)
         WriteWholeFile(path, other);
         EXPECT_FALSE(ReadOptionsFile(path));
         EXPECT_EQ(Options().Sigma0, 77);
+
+        // Not even when a document names it.
+        Experiment().optionsName = "my.kopt";
+        Paths().optionsFile = "own.kopt";
+        MarkChanged(7);
+        EXPECT_EQ(WriteOptionsFile(), "");
+        EXPECT_EQ(ReadWholeFile(path), other);
+        EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, Paths().optionsDir + "/own.kopt"), 77);
     }
 }
 

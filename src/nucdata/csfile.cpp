@@ -154,7 +154,7 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
     if (points.front().first > 0) points.insert(points.begin(), {0, extend(0, points.size() > 1, 0)});
     if (points.back().first < 180) {
         const std::size_t last = points.size() - 1;
-        points.emplace_back(180, extend(last, last - 1, 180));
+        points.emplace_back(180, extend(last, last > 0 ? last - 1 : last, 180));
     }
     if (points.size() < 2) points.push_back(points.front());
 

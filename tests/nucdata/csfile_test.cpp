@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <numbers>
 
 #include "numerics/distribution2.h"
 #include "platform/novalue.h"
@@ -137,6 +138,10 @@ TEST_F(CSfileTest, AngularDistribution)
     EXPECT_EQ(data.GetFileName(), "angles.txt");
     EXPECT_NEAR(data.GetOmegaDistribution()->Interpolate(0), 5, 1e-9);
     EXPECT_EQ(data.GetOmegaDistribution()->GetLastValue(), 0);
+
+    WriteFile("one.txt", "0 10\n");    // the same in all directions
+    EXPECT_EQ(data.ReadFile((folder / "one.txt").string()), 2);
+    EXPECT_NEAR(data.GetIntegral(), 4 * std::numbers::pi * 10, 0.1);
 
     const DifCcross copy = data;
     EXPECT_EQ(data.ReadFile((folder / "missing.txt").string()), -2);

@@ -127,6 +127,37 @@ void Dialog::Stay()
     raise();
 }
 
+// Rows that are larger than the screen scroll, and the buttons below them stay in reach.
+struct ScrolledRows : QScrollArea {
+    explicit ScrolledRows(QLayout* rows)
+    {
+        auto* sheet = new QWidget;
+        sheet->setLayout(rows);
+        setFrameShape(NoFrame);
+        setWidgetResizable(true);
+        rows->setContentsMargins({});
+        setWidget(sheet);
+    }
+    QSize sizeHint() const override
+    {
+        const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 4;
+        return widget()->sizeHint() + QSize(bar, bar);
+    }
+};
+
+static void LetScroll(QLayout* layout)
+{
+    auto* page = qobject_cast<QVBoxLayout*>(layout);
+    QLayoutItem* rows = page ? page->itemAt(0) : nullptr;
+    if (!rows || !rows->layout()) return;    // they scroll already
+    page->takeAt(0);
+    page->insertWidget(0, new ScrolledRows(rows->layout()), 1);
+    page->activate();    // the window may be smaller now
+}
+
+// The screen without the frame that the window will get.
+QSize Dialog::GetRoom() const { return screen()->availableSize() - QSize(8, 32); }
+
 void Dialog::setVisible(bool visible)
 {
     // Frames within frames learn of their size from the innermost outwards.
@@ -137,6 +168,8 @@ void Dialog::setVisible(bool visible)
                 inner->invalidate();
                 inner->activate();
             }
+        const QSize room = GetRoom(), wanted = sizeHint();
+        if (wanted.width() > room.width() || wanted.height() > room.height()) LetScroll(layout());
         if (!testAttribute(Qt::WA_Resized)) FitSize();
     }
     QDialog::setVisible(visible);
@@ -146,7 +179,7 @@ void Dialog::setVisible(bool visible)
 }
 
 // QWidget::adjustSize() stops at two thirds of the screen, which cuts texts on a small one.
-void Dialog::FitSize() { resize(sizeHint().boundedTo(screen()->availableSize())); }
+void Dialog::FitSize() { resize(sizeHint().boundedTo(GetRoom())); }
 
 void Dialog::Require(std::function<bool()> good, const char* text, const char* caption)
 {
@@ -215,6 +248,8 @@ static bool PointAt(QLineEdit* edit)
             QWidget* page = edit;
             while (pages->indexOf(page) < 0) page = page->parentWidget();
             pages->setCurrentWidget(page);
+        } else if (auto* rows = qobject_cast<QScrollArea*>(at)) {
+            rows->ensureWidgetVisible(edit);
         }
     edit->setFocus();
     edit->selectAll();

@@ -163,6 +163,7 @@ private:
         std::string text, caption;
     };
     void FitSize();                                             // to what is shown
+    QSize GetRoom() const;                                      // on the screen
     QRadioButton* ChoiceButton(int first, int place, const char* text, bool checked);
 
     std::map<int, QWidget*> controls;

@@ -141,6 +141,27 @@ TEST_F(DialogTest, OpensAsLargeAsItsTexts)
         EXPECT_GE(dialog.Control(id)->width(), dialog.Control(id)->sizeHint().width());
 }
 
+TEST_F(DialogTest, OkStaysInReachOnASmallScreen)
+{
+    struct Tall : Dialog {
+        Tall(Host host) : Dialog(host, "Tall")
+        {
+            QList<Row> rows;
+            for (int i = 0; i < 100; ++i) rows << Row{"Row", Edit(100 + i)};
+            Arrange(rows);
+        }
+    } dialog({nullptr, user, commands});
+    for (int i = 0; i < 2; ++i) {    // the second time as well
+        dialog.show();
+        QCoreApplication::processEvents();
+        EXPECT_LE(dialog.frameGeometry().height(), dialog.screen()->availableSize().height());
+        EXPECT_TRUE(dialog.rect().contains(dialog.Control(Dialog::Ok)->geometry().translated(
+            dialog.Control(Dialog::Ok)->parentWidget()->mapTo(&dialog, QPoint()))));
+        EXPECT_TRUE(dialog.Control(199)->isVisible());
+        dialog.hide();
+    }
+}
+
 TEST_F(DialogTest, HiddenRowsCloseUp)
 {
     D dialog({nullptr, user, commands}, magnet);

@@ -2,6 +2,7 @@
 //
 //     nuclidefiles <data folder> <program folder>
 
+#include "nucdata/isotopemap.h"
 #include "nucdata/mass.h"
 #include "platform/dbase.h"
 #include "platform/novalue.h"
@@ -76,7 +77,8 @@ double SecondsPerUnit(const std::string& unit)
 // ---- how a nuclide decays ---------------------------------------------------------------------------------------
 
 // Codes of the isotope map.
-constexpr int OneMode[ModeCount] = {3, 2, 5, 8, 11, 15};
+constexpr int OneMode[ModeCount] = {3, 2, 5, 8, 11, IsotopeCode::Unbound};
+constexpr int BetaMinusWithNeutrons = 17, BetaPlusWithProtons = 18;
 
 struct TwoModes {
     Mode first, second;
@@ -103,7 +105,7 @@ void Classify(Nuclide& nuclide)
     const std::string& qualifier = row.at("Tq");
     const double halfLife_s = ReadNumber(row.at("T")).value_or(0) * SecondsPerUnit(unit);
     if (unit == "stable" || halfLife_s > Stable_s) {
-        nuclide.code = 1;
+        nuclide.code = IsotopeCode::Stable;
         nuclide.halfLife_s = Stable_s;
         return;
     }
@@ -143,7 +145,7 @@ void Classify(Nuclide& nuclide)
     int first = int(std::max_element(share, share + ModeCount) - share);
     if (share[first] == 0) {
         if (expected < 0) {
-            nuclide.code = 16;
+            nuclide.code = IsotopeCode::Unknown;
             return;
         }
         first = expected;
@@ -152,11 +154,11 @@ void Classify(Nuclide& nuclide)
     const bool emitsParticles = first == Proton || first == Neutrons || first == AlphaDecay;
     const bool shortLived = halfLife_s > 0 ? halfLife_s < 1e-9 : first == Proton;
     if (first == Neutrons || unit == "unbound" || (emitsParticles && shortLived)) {
-        nuclide.code = 15;
+        nuclide.code = IsotopeCode::Unbound;
         return;
     }
     if (row.at("year").empty()) {
-        nuclide.code = 16;
+        nuclide.code = IsotopeCode::Unknown;
         return;
     }
 
@@ -170,11 +172,11 @@ void Classify(Nuclide& nuclide)
             nuclide.branching = unmeasured ? NoValue : share[pair.first] / (share[pair.first] + share[pair.second]);
         }
     }
-    if (nuclide.code == 3 && withNeutrons >= LeastShare) {
-        nuclide.code = 17;
+    if (nuclide.code == OneMode[BetaMinus] && withNeutrons >= LeastShare) {
+        nuclide.code = BetaMinusWithNeutrons;
         nuclide.branching = 1 - std::min(withNeutrons, 100.0) / 100;
-    } else if (nuclide.code == 2 && withProtons >= LeastShare) {
-        nuclide.code = 18;
+    } else if (nuclide.code == OneMode[BetaPlus] && withProtons >= LeastShare) {
+        nuclide.code = BetaPlusWithProtons;
         nuclide.branching = 1 - std::min(withProtons, 100.0) / 100;
     }
 }
@@ -301,7 +303,7 @@ void WriteDatabase(const std::string& path)
         const Row& row = nuclide.row;
         const double mass = Mass(measured, Z, N);
         std::string value = "*", unit = "unknown", error = "*";
-        if (nuclide.code == 1) {
+        if (nuclide.code == IsotopeCode::Stable) {
             value = Cell(ReadNumber(row.at("ab")).value_or(0));
             unit = "stable";
             error = ErrorCell(row, "dab", 1);
@@ -309,7 +311,7 @@ void WriteDatabase(const std::string& path)
             value = row.at("T");
             unit = row.at("Tu");
             error = row.at("dT").empty() ? "*" : row.at("dT");
-        } else if (nuclide.code == 15) {
+        } else if (nuclide.code == IsotopeCode::Unbound) {
             unit = "unbound";
         }
         rows.push_back({std::to_string(Z * 1000 + N), std::to_string(Z + N), row.at("sym"), std::to_string(Z), Cell(mass),
@@ -355,7 +357,7 @@ int main(int argc, char** argv)
     // Maps of the known nuclides and of those whose discovery is recorded.
     std::map<Key, int> known, discovered;
     for (const auto& [key, mass] : masses) {
-        if (key.first > 0 && IsExpected(key.first, key.second)) known[key] = 16;
+        if (key.first > 0 && IsExpected(key.first, key.second)) known[key] = IsotopeCode::Unknown;
     }
     for (const auto& [key, nuclide] : nuclides) {
         known[key] = nuclide.code;
@@ -383,14 +385,14 @@ int main(int argc, char** argv)
                         "! formula of G. Royer, J. Phys. G 26 (2000) 1149\n";
     for (const auto& [key, code] : known) {
         const auto [Z, N] = key;
-        if (Z == 0 || code == 15) continue;
+        if (Z == 0 || code == IsotopeCode::Unbound) continue;
         const Nuclide& nuclide = nuclides[key];
         const double betaShare = (nuclide.share[BetaMinus] + nuclide.share[BetaPlus]) / 100;
         const double alphaShare = nuclide.share[AlphaDecay] / 100;
         const bool isMeasured = HasValue(nuclide.halfLife_s);
         double beta_s = isMeasured && betaShare > 0 ? nuclide.halfLife_s / betaShare : BetaHalfLife(Z, N);
         double alpha_s = isMeasured && alphaShare > 0 ? nuclide.halfLife_s / alphaShare : AlphaHalfLife(Z, N);
-        if (code == 1 && HasValue(beta_s)) beta_s = Stable_s;
+        if (code == IsotopeCode::Stable && HasValue(beta_s)) beta_s = Stable_s;
         if (HasValue(beta_s)) AppendFormat(beta, "%d %.3e\n", Z * 1000 + N, std::min(beta_s, Stable_s));
         if (HasValue(alpha_s)) AppendFormat(alpha, "%d %.3e\n", Z * 1000 + N, std::min(alpha_s, Stable_s));
     }

@@ -1,26 +1,19 @@
 #include "platform/files.h"
 
 #include <fcntl.h>
-#include <spawn.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <cerrno>
-#include <cmath>
-#include <cstdlib>
 #include <cstring>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
-#include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-
-extern char** environ;
 
 namespace {
 
@@ -228,68 +221,3 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
 }
 
 std::string TellWriteFailure(const std::string& path) { return "Cannot write " + path + ": " + std::strerror(errno); }
-
-bool PlaySoundFile(const std::string& file, Playback playback)
-{
-    static pid_t lastPlayer = 0;
-    if (lastPlayer > 0 && waitpid(lastPlayer, nullptr, WNOHANG) != 0) {
-        lastPlayer = 0;
-    }
-    const std::string path = Paths().programDir + "bin/" + file;
-    if (Options().sound == 0 || access(path.c_str(), R_OK) != 0) {
-        return false;
-    }
-
-    posix_spawn_file_actions_t silent;
-    posix_spawn_file_actions_init(&silent);
-    posix_spawn_file_actions_addopen(&silent, 1, "/dev/null", O_WRONLY, 0);
-    posix_spawn_file_actions_addopen(&silent, 2, "/dev/null", O_WRONLY, 0);
-    pid_t player = 0;
-    for (const char* name : {"pw-play", "paplay", "aplay"}) {
-        char* const arguments[] = {const_cast<char*>(name), const_cast<char*>(path.c_str()), nullptr};
-        if (posix_spawnp(&player, name, &silent, nullptr, arguments, environ) == 0) {
-            break;
-        }
-        player = 0;
-    }
-    posix_spawn_file_actions_destroy(&silent);
-    if (player == 0) {
-        return false;
-    }
-    if (playback == Playback::Wait) {
-        waitpid(player, nullptr, 0);
-    } else {
-        lastPlayer = player;
-    }
-    return true;
-}
-
-TimeStamp GetTimeStamp()
-{
-    const auto now = std::chrono::system_clock::now();
-    const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
-    const auto rest = now - std::chrono::system_clock::from_time_t(seconds);
-    std::tm local{};
-    localtime_r(&seconds, &local);
-    const int hundredths = int(std::chrono::duration_cast<std::chrono::milliseconds>(rest).count() / 10);
-    return {local.tm_year + 1900,
-            local.tm_mon + 1,
-            local.tm_mday,
-            local.tm_hour,
-            local.tm_min,
-            local.tm_sec,
-            std::clamp(hundredths, 0, 99),
-            std::chrono::steady_clock::now()};
-}
-
-ElapsedTime GetElapsedTime(const TimeStamp& later, const TimeStamp& earlier)
-{
-    ElapsedTime elapsed;
-    elapsed.seconds = std::abs(std::chrono::duration<double>(later.moment - earlier.moment).count());
-    const long hundredths = std::lround(elapsed.seconds * 100);
-    elapsed.hundredths = int(hundredths % 100);
-    elapsed.second = int(hundredths / 100 % 60);
-    elapsed.minute = int(hundredths / 6000 % 60);
-    elapsed.hour = int(hundredths / 360000);
-    return elapsed;
-}

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <chrono>
 #include <optional>
 #include <string>
 #include <string_view>
 
-// File names, whole files, sounds and the clock. Stored names may separate directories with "\" or "/".
+// File names and whole files. Stored names may separate directories with "\" or "/".
 
 // Takes the directory and its separator off the front of the path; returns the number of characters removed, -1 when
 // the path does not lie there. Paths with a drive letter compare without regard to case, as their file systems do.
@@ -29,20 +28,3 @@ std::optional<std::string> ReadTextFile(const std::string& path);
 bool WriteWholeFile(const std::string& path, std::string_view content);
 // For the user, right after a write that failed: "Cannot write a.kpp: No space left on device".
 std::string TellWriteFailure(const std::string& path);
-
-// Plays "bin/<file>" of the program when sounds are switched on; returns whether it plays.
-enum class Playback { Wait = 0, Background = 1 };
-bool PlaySoundFile(const std::string& file, Playback playback);
-
-struct TimeStamp {
-    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, hundredths = 0;    // local time
-    std::chrono::steady_clock::time_point moment;
-};
-
-struct ElapsedTime {
-    int hour = 0, minute = 0, second = 0, hundredths = 0;
-    double seconds = 0;
-};
-
-TimeStamp GetTimeStamp();
-ElapsedTime GetElapsedTime(const TimeStamp& later, const TimeStamp& earlier);

@@ -1,8 +1,8 @@
 #include "platform/files.h"
 
+#include "platform/clock.h"
+#include "platform/sound.h"
 #include "testexperiment.h"
-
-#include <chrono>
 
 using Files = TestExperiment;
 

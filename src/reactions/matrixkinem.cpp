@@ -133,7 +133,8 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
         const auto angleAt = [&](double place) { return 180 - 180 * std::clamp(place / last, 0.0, 1.0); };
         const double thetaCm = angleAt(i), slowest = angleAt(i - 0.5), fastest = angleAt(i + 0.5);
         Ring ring{GetFinalEnergy(*present, thetaCm), GetFinalEnergy(*present, slowest), GetFinalEnergy(*present, fastest),
-                  DegToMrad(present->LabAngle(thetaCm, 0)), std::cos(DegToRad(fastest)) - std::cos(DegToRad(slowest))};
+                  DegToMrad(present->LabAngle(thetaCm, 0)), DegToMrad(present->LabAngle(slowest, 0)),
+                  DegToMrad(present->LabAngle(fastest, 0)), std::cos(DegToRad(fastest)) - std::cos(DegToRad(slowest))};
         if (perOmega) ring.weight *= std::max(perOmega->Interpolate(thetaCm), 0.0);
         all += ring.weight;
         if (ring.angle > WidestForward_mrad) ring.weight = 0;
@@ -187,16 +188,24 @@ double MatrixKinem::GetPassing(const Ring& ring) const
 {
     if (ring.weight <= 0) return 0;
     if (!HasCut(0) && !HasCut(1)) return 1;
+    // Directions all over the ring, from its slowest fragments to its fastest.
+    struct Direction {
+        double x, y, place;
+    };
     static const auto directions = [] {
-        std::array<std::array<double, 2>, AzimuthSteps> result;
+        std::array<Direction, AzimuthSteps> result;
         for (int i = 0; i < AzimuthSteps; i++) {
-            const double phi = 2 * M_PI * (i + 0.5) / AzimuthSteps;
-            result[i] = {std::cos(phi), std::sin(phi)};
+            const double phi = 2 * M_PI * (i + 0.5) / AzimuthSteps, place = 0.6180339887 * (i + 0.5);
+            result[i] = {std::cos(phi), std::sin(phi), place - std::floor(place)};
         }
         return result;
     }();
+    const double slow2 = ring.slowAngle * ring.slowAngle, fast2 = ring.fastAngle * ring.fastAngle;
     double sum = 0;
-    for (const auto& [x, y] : directions) sum += GetAcceptance(0, ring.angle * x) * GetAcceptance(1, ring.angle * y);
+    for (const Direction& d : directions) {
+        const double angle = std::sqrt(slow2 + d.place * (fast2 - slow2));
+        sum += GetAcceptance(0, angle * d.x) * GetAcceptance(1, angle * d.y);
+    }
     return sum / AzimuthSteps;
 }
 
@@ -336,7 +345,8 @@ double MatrixKinem::GetCentralValue() const
 
 void MatrixKinem::ScaleAngles(double factor)
 {
-    for (Ring& ring : rings) ring.angle *= factor;
+    for (Ring& ring : rings)
+        for (double* angle : {&ring.angle, &ring.slowAngle, &ring.fastAngle}) *angle *= factor;
     widest *= factor;
 }
 

@@ -87,7 +87,7 @@ private:
     struct Ring {
         double energy;       // MeV/u
         double low, high;    // of its slowest and fastest fragments
-        double angle;        // to the beam, mrad
+        double angle, slowAngle, fastAngle;    // to the beam, mrad; at both its edges
         double weight;       // share of the fragments that is left
     };
     std::optional<ReactionCinematique> FindReaction(const Celement& finalNucleus, const FissionCS* yields,

@@ -78,6 +78,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         if (wide) {
             energy = GetBreakupEnergy(energy);
             factor = CalcReactionKinematics(record, energy);
+            momentaCut = false;
             if (!(factor > 0)) return factor;
             energyGain = kinematics.GetCentralValue() / energy;
             const double ofCone = kinematics.SetReferenceEnergy(GetBreakupEnergy(made));
@@ -341,8 +342,10 @@ double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, do
             accepted.ScaleBin(j, std::max(term.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
         term = accepted;
     }
-    if (wide && std::abs(coefs[0]) > 1e-4)
-        transmission = std::min(transmission, CutKinematicAngles(window, *gates[0], coefs[0], plane));
+    if (wide && std::abs(coefs[0]) > 1e-4) {
+        const double ofRectangle = CutKinematicAngles(window, *gates[0], coefs[0], plane);
+        transmission = shape == 1 ? std::min(transmission, ofRectangle) : ofRectangle;
+    }
     return transmission;
 }
 
@@ -368,10 +371,19 @@ double Walk::CutKinematicAngles(const distribution& window, const distribution& 
     accepted.NormalizeToMax(true);
     accepted.ScaleAxis(1 / magnification, false);
     accepted.Normalize();
-    const double passed = kinematics.Evaluate(plane, accepted);
-    if (!(passed > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
+    const double ofAll = kinematics.Evaluate(plane, accepted);
+    if (!(ofAll > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
     const std::vector<double> after = kinematics.GetSpectrum(energies, energySpread);
-    for (std::size_t j = 0; j < energies.size(); ++j)
-        set[e4I].MultiplyAt(j, before[j] < 1e-30 ? 0 : std::min(after[j] / before[j], 1.0));
-    return set.HasIntensity() ? passed : 0;
+    double arriving = 0, leaving = 0;
+    for (std::size_t j = 0; j < energies.size(); ++j) {
+        const double share = before[j] < 1e-30 ? 0 : std::min(after[j] / before[j], 1.0);
+        const std::size_t low = j > 0 ? j - 1 : j, high = j + 1 < energies.size() ? j + 1 : j;
+        const double intensity = std::abs(energies[high] - energies[low]) * set[e4I].GetValueAt(j);
+        arriving += intensity;
+        leaving += intensity * share;
+        set[e4I].MultiplyAt(j, share);
+    }
+    if (!set.HasIntensity()) return 0;
+    // Slits before have left only some of the momenta, and with them some directions.
+    return momentaCut && Options().FisMomCutForAngDist != 0 ? leaving / arriving : ofAll;
 }

@@ -11,6 +11,8 @@ bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
     if (!wide || Options().FisMomCutForAngDist == 0) return false;
     if (!(block.planes[0].spaceFactor * block.planes[1].spaceFactor > 1e-99)) return false;
 
+    if (block.planes[0].spaceFactor * block.planes[1].spaceFactor < 0.999) momentaCut = true;
+
     const distribution& momenta = block.IsOptical() ? block.momentumOut : block.momentumIn;
     const double spread = 3 * energySpread.GetSigma();
     double low = EnergyFromMomentum(record, momenta.GetLowEdge()) - spread;

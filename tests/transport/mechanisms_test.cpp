@@ -196,6 +196,42 @@ TEST(Mechanisms, ApertureBeforeTheFirstMagnet)
     EXPECT_NEAR(transmit(*separator), atDipole, 0.02 * atDipole);
 }
 
+// An acceptance of angles lets the same fragments pass before a momentum slit and behind it.
+TEST(Mechanisms, AnglesAreCutBeforeOrBehindTheSlit)
+{
+    for (const auto& [Z, N] : {std::pair(50, 82), {51, 82}, {40, 60}}) {
+        double before = 0, set = 0;
+        for (const bool behind : {false, true}) {
+            const OneDipole line(Mechanism::AbrasionFissionLow, Cproj(92, 146, 92, 345, 1, IntensityUnit::pnA), Target(4, 740));
+            BLOCK* place = line.dipole;
+            if (behind) {
+                place = CreateBlock(BlockKind::Drift);
+                place->SetLength(0);
+                AssignChargeSections();
+                ResultColumns().InitTable();
+                RecalculateOptics();
+            }
+            for (BLOCK_Component& plane : place->planes) {
+                plane.slits.SetUsed(false);
+                plane.useAngularAcceptance = true;
+                plane.angularAcceptance_mrad = 15;
+            }
+            line.dipole->planes[0].slits.SetSlits(-45, 45, true);
+            line.dipole->planes[0].slits.SetUsed(true);
+            const double tuned = line.Transmit(Z, N).Get(ColTotalTransmission);
+            if (!behind) {
+                before = tuned;
+                set = line.dipole->GetBrho();
+                continue;
+            }
+            line.dipole->SetBrho(set);
+            Ccalc record(SettingFragment());
+            record.SetResultsToOne();
+            EXPECT_NEAR(TransmitNucleus(record, {.store = true, .keepAllRates = true}), before, 0.1 * before) << record.GetName();
+        }
+    }
+}
+
 // The angle of a fragment is that of the reaction, in the middle of the target on average: what is left of the target slows
 // it down without turning it.
 TEST(Mechanisms, AnglesBehindThickTargets)

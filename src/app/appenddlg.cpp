@@ -4,7 +4,8 @@
 
 #include <QtWidgets>
 
-TAppendDlg::TAppendDlg(Host host, BLOCK*& after) : Dialog(host, "Append blocks from a file")
+TAppendDlg::TAppendDlg(Host host, const std::vector<std::string>& offered, DocumentCommands::Appended& choice)
+    : Dialog(host, "Append blocks from a file")
 {
     std::vector<BLOCK*> blocks;
     std::vector<std::string> names;
@@ -12,9 +13,14 @@ TAppendDlg::TAppendDlg(Host host, BLOCK*& after) : Dialog(host, "Append blocks f
         blocks.push_back(b);
         names.push_back(b->GetName());
     }
-    Arrange({{"Insert the blocks of the file after"}, {ListBox(Place, names)}});
+    QListWidget* wanted = ListBox(Wanted, offered);
+    for (int i = 0; i < wanted->count(); ++i) wanted->item(i)->setCheckState(Qt::Checked);
+    Arrange({{"Blocks of the file", "Insert them after"}, {wanted, ListBox(Place, names)}});
     Choose(Place, static_cast<int>(blocks.size()) - 1);
     OnDoubleClick(Place, [this] { accept(); });
     Require([this] { return Chosen(Place) >= 0; });
-    Store([this, blocks, &after] { after = blocks[Chosen(Place)]; });
+    Store([this, blocks, wanted, &choice] {
+        choice.after = blocks[Chosen(Place)];
+        for (int i = 0; i < wanted->count(); ++i) choice.wanted.push_back(wanted->item(i)->checkState() == Qt::Checked);
+    });
 }

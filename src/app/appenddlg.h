@@ -1,12 +1,11 @@
 #pragma once
 
+#include "app/documentcommands.h"
 #include "ui/dialog.h"
 
-class BLOCK;
-
-// Where the blocks of another file go: behind the chosen one.
+// Which blocks of another file join the line, and where.
 class TAppendDlg : public Dialog {
 public:
-    enum { Place = 8751 };
-    TAppendDlg(Host host, BLOCK*& after);
+    enum { Place = 8751, Wanted };
+    TAppendDlg(Host host, const std::vector<std::string>& offered, DocumentCommands::Appended& choice);
 };

@@ -34,10 +34,10 @@ void TMainWindow::BindFileCommands()
     documents.refreshCaption = [this] { UpdateCaption(); };
     documents.showExperiment = [this] { ShowExperiment(); };
     documents.editComment = [this] { return TCommentsDlg(Here(), Paths().commentText).exec() == QDialog::Accepted; };
-    documents.chooseAppendPlace = [this] {
-        BLOCK* after = nullptr;
-        TAppendDlg(Here(), after).exec();
-        return after;
+    documents.chooseBlocks = [this](const std::vector<std::string>& blocks) {
+        DocumentCommands::Appended choice;
+        TAppendDlg(Here(), blocks, choice).exec();
+        return choice;
     };
 
     commands.On(24332, [this] { documents.CmFileOpen(); });

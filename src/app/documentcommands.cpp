@@ -228,8 +228,8 @@ void DocumentCommands::CmAppendBlocks()
         user.Show(Box::Error, name, "This is not Kova's file!");
     else if (IsOldFormat(*file))
         user.Show(Box::Error, "KOVA++ cannot append blocks\nfrom old versions of the code!\nSorry.. ", name);
-    else if (BLOCK* after = chooseAppendPlace()) {
-        if (ReadAppendedBlocks(user, *file, after) < 0) {
+    else if (const Appended choice = chooseBlocks(ListBlocks(*file)); choice.after) {
+        if (ReadAppendedBlocks(user, *file, choice.after, choice.wanted) < 0) {
             user.Show(Box::Error, "KOVA++ didn't append blocks\nbecause ... No blocks!", name);
             return;
         }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 class BLOCK;
 class Commands;
@@ -31,7 +32,11 @@ public:
     bool CmFileSave();
     bool CmFileSaveAs(const std::string& proposed = {});
     void CmAppendBlocks();
-    std::function<BLOCK*()> chooseAppendPlace;             // the block behind which they go; null: cancelled
+    struct Appended {
+        BLOCK* after = nullptr;       // the block behind which they go; null: cancelled
+        std::vector<bool> wanted;     // all when empty
+    };
+    std::function<Appended(const std::vector<std::string>& blocks)> chooseBlocks;
 
     void CmConfigurationLoad();
     void LoadDefaultConfiguration();

@@ -412,6 +412,9 @@ struct BlockGroup {
     KeyExchange::Sections sections;
 };
 
+// Target and stripper are always there.
+bool IsFixed(const BlockGroup& group) { return group.prefix == "t1_" || group.prefix == "r1_"; }
+
 struct SortedSections {
     KeyExchange::Sections experiment;
     std::vector<BlockGroup> blocks;    // in beam order
@@ -472,8 +475,7 @@ int ReadBlocks(SortedSections& sorted, BLOCK* after)
     int count = 0;
     for (const BlockGroup& group : sorted.blocks) {
         BLOCK* block;
-        if (group.prefix == "t1_" || group.prefix == "r1_") {    // always there
-            if (after != nullptr) continue;
+        if (IsFixed(group)) {
             block = group.kind == BlockKind::Target ? static_cast<BLOCK*>(&Blocks().Target()) : &Blocks().Stripper();
         } else {
             block = CreateBlock(group.kind, "", after);
@@ -601,10 +603,31 @@ int ReadOldFormatFile(User& user, const DocumentFile& document, FilePart part)
     return 0;
 }
 
-int ReadAppendedBlocks(User& user, const DocumentFile& document, BLOCK* after)
+std::vector<std::string> ListBlocks(const DocumentFile& document)
+{
+    const std::vector<DocumentSection> sections = ParseSections(document.text);
+    std::vector<std::string> names;
+    for (const BlockGroup& group : SortSections(sections).blocks) {
+        if (IsFixed(group)) continue;
+        const auto settings = group.sections.find("block");
+        const DocumentKey* name = settings == group.sections.end() ? nullptr : settings->second->Find("Name");
+        const std::string number = group.prefix.substr(1, group.prefix.size() - 2);
+        const std::string given = name ? name->Text() : "";
+        names.push_back(given.empty() ? BlockKinds[int(group.kind)].shortName + (" " + number) : given);
+    }
+    return names;
+}
+
+int ReadAppendedBlocks(User& user, const DocumentFile& document, BLOCK* after, const std::vector<bool>& wanted)
 {
     const std::vector<DocumentSection> sections = ParseSections(document.text);
     SortedSections sorted = SortSections(sections);
+    size_t place = 0;
+    std::erase_if(sorted.blocks, [&](const BlockGroup& group) {
+        if (IsFixed(group)) return true;
+        const size_t i = place++;
+        return i < wanted.size() && !wanted[i];
+    });
     const int count = ReadBlocks(sorted, after);
     if (count == 0) return -1;
     FollowNewLine();

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 class BLOCK;
 class User;
@@ -27,8 +28,10 @@ std::optional<DocumentFile> OpenDocument(const std::string& path);    // nothing
 int ReadDocumentFile(User& user, const DocumentFile& file, FilePart part);
 int ReadOldFormatFile(User& user, const DocumentFile& file, FilePart part);    // of the versions 4 and 5
 
-// Inserts the blocks of a file behind the given one; their number, -1 when there are none.
-int ReadAppendedBlocks(User& user, const DocumentFile& file, BLOCK* after);
+// The blocks of a file that can be appended, by their names.
+std::vector<std::string> ListBlocks(const DocumentFile& file);
+// Inserts them behind the given one, all or those marked in their list; their number, -1 when there are none.
+int ReadAppendedBlocks(User& user, const DocumentFile& file, BLOCK* after, const std::vector<bool>& wanted = {});
 // Takes only the settings of fission and evaporation from a document; the present ones stay as the previous ones.
 // 1, or -1 when it cannot be read.
 int ReadAbrasionFissionSettings(const std::string& path);

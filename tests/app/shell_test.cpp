@@ -1,5 +1,6 @@
 // The shell as a physicist meets it: through the menu, with a scripted person who answers.
 
+#include "app/appenddlg.h"
 #include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
@@ -306,10 +307,13 @@ TEST_F(Shell, OtherSetupsComeInAfterAQuestion)
 
     // Blocks of another file join the line, whose comment stays.
     Paths().commentText = "my line";
-    window->GetDocuments().chooseAppendPlace = [] { return Blocks().Last(); };
+    NextDialog<TAppendDlg>([](TAppendDlg& dialog) {
+        static_cast<QListWidget*>(dialog.Control(TAppendDlg::Wanted))->item(0)->setCheckState(Qt::Unchecked);
+        Press(dialog, Dialog::Ok);
+    });
     user.names = {line};
     Choose(AppendBlocks);
-    EXPECT_EQ(CountBlocks(), 2 * blocks - 2);
+    EXPECT_EQ(CountBlocks(), 2 * blocks - 3);    // all but target, stripper and the one left out
     EXPECT_EQ(Paths().commentText, "my line");
 
     user.names = {deck};

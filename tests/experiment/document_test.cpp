@@ -413,6 +413,10 @@ TEST_F(Documents, AppendedBlocksComeBehindTheChosenOne)
     EXPECT_EQ(after->GetNext()->GetName(), "new");
     EXPECT_EQ(static_cast<BLOCK_M*>(after->GetNext()->GetNext())->material.GetThickness(), 77);
     EXPECT_EQ(Blocks().Target().GetName(), "Target");
+
+    EXPECT_EQ(ListBlocks(file), (std::vector<std::string>{"new", "Material 1"}));
+    EXPECT_EQ(ReadAppendedBlocks(user, file, after, {false, true}), 1);
+    EXPECT_EQ(after->GetNext()->GetKind(), BlockKind::Material);
     EXPECT_LT(ReadAppendedBlocks(user, {"", {}, "[general]\nTitle=x\n"}, after), 0);
 }
 

@@ -16,7 +16,9 @@ void AskUpdatePackageFiles(User& user)
     }
     const Answer answer = user.Show(Box::YesNoCancel, text, caption);
     if (answer == Answer::Cancel) return;
-    const int count = CopyPackageFiles(answer == Answer::Yes ? CopyMode::Replace : CopyMode::Missing);
+    std::string problem;
+    const int count = CopyPackageFiles(answer == Answer::Yes ? CopyMode::Replace : CopyMode::Missing, &problem);
+    if (!problem.empty()) user.Show(Box::Error, problem, "Not all files could be copied");
     if (count > 0)
         user.Show(Box::Note, Format("%d files have been copied to the directory\n", count) + Paths().userDir,
                   "Request has been completed");

@@ -33,7 +33,7 @@ const char* const PackageDataFiles[] = {"bin/discovery.iso", "bin/table2016.iso"
                                         "bin/decay_mode2012.isolist"};
 
 // 1 when the file was copied.
-int CopyFile(const std::string& name, CopyMode mode)
+int CopyFile(const std::string& name, CopyMode mode, std::string& problem)
 {
     const std::string source = Paths().programDir + name, target = Paths().userDir + name;
     std::error_code error;
@@ -43,11 +43,16 @@ int CopyFile(const std::string& name, CopyMode mode)
         }
         fs::copy_file(target, target + ".bak", fs::copy_options::overwrite_existing, error);
         if (error) {
+            problem = problem.empty() ? "Cannot write " + target + ".bak: " + error.message() : problem;
             return 0;
         }
     }
     const std::optional<std::string> content = ReadWholeFile(source);
-    return content && WriteWholeFile(target, *content) ? 1 : 0;
+    if (content && !WriteWholeFile(target, *content)) {
+        problem = problem.empty() ? TellWriteFailure(target) : problem;
+        return 0;
+    }
+    return content ? 1 : 0;
 }
 
 bool MakeDirectory(const std::string& path)
@@ -59,20 +64,22 @@ bool MakeDirectory(const std::string& path)
 
 }  // namespace
 
-int CopyPackageFiles(CopyMode mode)
+int CopyPackageFiles(CopyMode mode, std::string* problem)
 {
+    std::string ignored;
+    std::string& first = problem ? *problem : ignored;
     const PathTable& paths = Paths();
     MakeDirectory(paths.userDir + "bin");
-    int copied = CopyFile(SettingsFile, CopyMode::Missing);
+    int copied = CopyFile(SettingsFile, CopyMode::Missing, first);
     for (const char* name : PackageDataFiles) {
-        copied += CopyFile(name, mode);
+        copied += CopyFile(name, mode, first);
     }
     for (const std::string directory : PackageDirectories) {
         MakeDirectory(paths.userDir + directory);
         std::error_code error;
         for (const fs::directory_entry& entry : fs::directory_iterator(paths.programDir + directory, error)) {
             if (entry.is_regular_file(error)) {
-                copied += CopyFile(directory + "/" + entry.path().filename().string(), mode);
+                copied += CopyFile(directory + "/" + entry.path().filename().string(), mode, first);
             }
         }
     }

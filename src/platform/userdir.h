@@ -12,7 +12,7 @@ int SetupUserDirectory();
 // Copies the package files into the user directory; returns their number. Replace: files that differ are renewed, with a
 // copy of the old one beside them ("name.bak"); "kovapp.ini" is never replaced.
 enum class CopyMode { Missing, Replace };
-int CopyPackageFiles(CopyMode mode);
+int CopyPackageFiles(CopyMode mode, std::string* problem = nullptr);    // what went wrong first, if anything
 
 std::string GetProgramDir();        // of the executable, with its final slash
 std::string GetMyDocumentsDir();    // the user's documents, without it; "" when there are none

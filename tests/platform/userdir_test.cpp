@@ -49,6 +49,14 @@ TEST_F(UserDirectory, AnUpdateKeepsBackups)
     EXPECT_EQ(ReadWholeFile(user + "config/ZARL/a.kcn"), "line");
     EXPECT_EQ(ReadWholeFile(user + "config/ZARL/a.kcn.bak"), "my line");
     EXPECT_EQ(ReadProfileInt("Display", "sound", 0, user + "kovapp.ini"), 1);
+
+    // A folder in the way of the copy.
+    WriteWholeFile(user + "config/ZARL/a.kcn", "my line");
+    std::filesystem::create_directory(user + "config/ZARL/a.kcn.tmp");
+    std::string problem;
+    EXPECT_EQ(CopyPackageFiles(CopyMode::Replace, &problem), 0);
+    EXPECT_EQ(problem.find("Cannot write " + user + "config/ZARL/a.kcn"), 0u) << problem;
+    EXPECT_EQ(ReadWholeFile(user + "config/ZARL/a.kcn"), "my line");
 }
 
 TEST_F(UserDirectory, StartUp)

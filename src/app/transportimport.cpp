@@ -77,6 +77,7 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
 
             TransportElement read;
             read.active = !inactive;
+            read.text = Trim(element);
             std::string numbers = element;
             read.label = TakeLabel(numbers, Format("_%03d", count + 1));
             std::fill(std::begin(read.values), std::end(read.values), NoValue);
@@ -271,7 +272,6 @@ void BuildFromTransport(TransportDeck& deck)
 
     Builder builder{deck.skipped};
     for (const TransportElement& element : deck.elements)
-        if (!builder.Build(element))
-            deck.skipped.push_back(Format("element %d", element.type) + " \"" + element.label + "\"");
+        if (!builder.Build(element)) deck.skipped.push_back(element.text);
     builder.ForgetPoleFace();
 }

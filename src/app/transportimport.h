@@ -8,7 +8,7 @@
 struct TransportElement {
     int type = 0, subType = 0;
     bool active = true;
-    std::string label;
+    std::string text, label;    // as it stands in the deck; its name
     double values[10];    // NoValue where none was given; the first is the type code
 };
 

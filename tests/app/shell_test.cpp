@@ -476,7 +476,7 @@ TEST(TransportImport, ElementsBecomeBlocks)
     EXPECT_EQ(bend->exit.angle_deg, 8);
     EXPECT_EQ(bend->GetNext()->GetLength(), 1.5);
     EXPECT_FALSE(static_cast<BLOCK_Fit*>(Blocks().Last())->active);
-    EXPECT_EQ(deck.skipped, (std::vector<std::string>{"pole face of 7 degrees without a magnet beside it", "element 10 \"waist\""}));
+    EXPECT_EQ(deck.skipped, (std::vector<std::string>{"pole face of 7 degrees without a magnet beside it", "10. 2. 1. 0. .01 'waist'"}));
 
     EXPECT_EQ(ReadTransportDeck("", deck), "emppty file");
     EXPECT_EQ(ReadTransportDeck("no\nstart\n", deck), "It's not Transport file!");

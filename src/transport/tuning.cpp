@@ -136,6 +136,12 @@ int TuneForSettingFragment()
     return 1;
 }
 
+// What a tuned block selects. One that is not set, because the fragment does not get there, selects nothing.
+static double SelectedMomentum(const BLOCK_Optic& block)
+{
+    return block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0 ? std::max(block.GetReferenceMomentum(), 0.0) : 0;
+}
+
 void TuneBlockForFragment(BLOCK_Optic& block)
 {
     if (block.GetKind() == BlockKind::RFsepar) {
@@ -145,7 +151,7 @@ void TuneBlockForFragment(BLOCK_Optic& block)
     const Creglage& fragment = SettingFragment();
     BLOCK_Optic* const before = FindTunedUpstream(block.GetPrevEnabled());
     BLOCK* const start = before ? static_cast<BLOCK*>(before) : &Blocks().Stripper();
-    double p = before ? before->GetReferenceMomentum() : Blocks().Stripper().CalcEnergyAt2(fragment);
+    double p = before ? SelectedMomentum(*before) : std::max(Blocks().Stripper().CalcEnergyAt2(fragment), 0.0);
     for (BLOCK* b = start->GetNextEnabled(); b && b != &block; b = b->GetNextEnabled()) p = CarryMomentum(fragment, p, *b);
     if (block.IsGasFilledSeparator()) p = CarryMomentum(fragment, p, block);
     block.SetEnergy(p);
@@ -166,7 +172,7 @@ double GetBlockSettingForFragment(BLOCK_Optic& block)
     const Creglage& fragment = SettingFragment();
     BLOCK_Optic* const behind = FindTunedDownstream(block.GetNextEnabled());
     if (!behind) return 0;
-    double p = behind->GetReferenceMomentum();
+    double p = SelectedMomentum(*behind);
     for (BLOCK* b = behind; b && b != &block; b = b->GetPrevEnabled()) p = CarryMomentum(fragment, p, *b, true);
     block.SetEnergy(p);
     RecalculateOptics();

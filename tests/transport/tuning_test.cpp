@@ -33,6 +33,11 @@ TEST(Tuning, EveryMagnetGetsItsRigidity)
     EXPECT_EQ(TuneForSettingFragment(), 1);
     EXPECT_GT(line.dipoles[1]->GetBrho(), 4);
     EXPECT_LT(line.dipoles[2]->GetBrho(), 1e-3);
+
+    CreateBlock(BlockKind::Wien, "", line.wedge);    // a filter without fields tells nothing about the magnet before it
+    AssignChargeSections();
+    TuneForSettingFragment();
+    EXPECT_EQ(GetBlockSettingForFragment(*line.dipoles[1]), 0);
 }
 
 // Fragments of a vanishing target still have the velocity of the beam.

@@ -41,6 +41,13 @@ static void FillGauss(distribution& shape, double sigma, double span, double cen
     shape.FillGauss(-span * sigma, span * sigma, centre, sigma);
 }
 
+// Rare large losses, around the mean loss: that is what stopping powers tell.
+static void FillLosses(distribution& shape, double straggling)
+{
+    FillLossShape(shape, straggling);
+    shape.ShiftAxis(-shape.GetMean());
+}
+
 // The part of a spectrum below 0 belongs to ions that stop. Returns the fraction that does not, and keeps that part.
 static double KeepPositivePart(distribution& energies)
 {
@@ -288,7 +295,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     if (o.EnergyStragShape == 1) {
         distribution& gauss = scratch.Copy(strag);
         distribution& loss = scratch.New();
-        FillLossShape(loss, straggling);
+        FillLosses(loss, straggling);
         Convolve(strag, {&gauss, &loss}, SplineMethod);
     }
     Dump(strag, "straggling in target, MeV/u");
@@ -479,7 +486,7 @@ bool Walk::CalcStripperDistributions(Ccalc& record)
         const double straggling = std::max(GetEnergyStraggling(record, energyOut, material, thickness), 1e-6);
         distribution& strag = scratch.New();
         if (o.EnergyStragShape != 0)
-            FillLossShape(strag, straggling);
+            FillLosses(strag, straggling);
         else
             FillGauss(strag, straggling, 5);
         Dump(strag, "X1 Strag gauss, MeV/u");

@@ -210,6 +210,27 @@ TEST(Transmission, SlitBehindATurnedBeam)
     EXPECT_NEAR(transmitted(90, 1, up ? 5 : -25, up ? 25 : -5), straight, 0.01);
 }
 
+// Stopping powers tell the mean loss, whatever the losses of single ions spread like.
+TEST(Transmission, MeanEnergyForEveryShapeOfStraggling)
+{
+    for (const bool inStripper : {false, true})
+        for (const auto& [Z, N, E, target_mgcm2] : {std::tuple(20, 28, 140., 700.), {92, 146, 80., 150.}, {36, 50, 45., 100.}}) {
+            SCOPED_TRACE(Celement(Z, N).GetName() + (inStripper ? ", stripper" : ", target"));
+            Ca48Line line(0);
+            Options().EnergyStragShape = 1;
+            Projectile() = Cproj(Z, N, Z, E, 1, IntensityUnit::pnA);
+            Compound& layer = inStripper ? Blocks().Stripper().material : Blocks().Target().material;
+            Blocks().Target().material.SetThickness(0.001, ThicknessUnit::MgCm2);
+            layer = Compound(4, target_mgcm2, ThicknessUnit::MgCm2);
+            layer.SetDefect(0, true);
+            Ccalc beam(Creglage(Z, N));
+            beam.SetFlag(true);
+            TransmitNucleus(beam, {.store = true, .keepAllRates = true});
+            const double behind = GetEnergyAfterLayer(Projectile(), E, layer, target_mgcm2);
+            EXPECT_NEAR(beam.Get(ColEnergyAfterTarget), behind, 0.001 * behind);
+        }
+}
+
 // It makes no difference how much of the beryllium stands in the target and how much in the stripper behind it.
 TEST(Transmission, TargetContinuedInTheStripper)
 {

@@ -69,6 +69,7 @@ bool DocumentCommands::WriteDocument(const std::string& name)
     documentName = name;
     Experiment().isModified = false;
     refreshCaption();
+    user.SetStatus("Saved in " + name);
     return true;
 }
 

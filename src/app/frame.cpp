@@ -62,6 +62,7 @@ void TFrame::resizeEvent(QResizeEvent* event)
 void TFrame::CreateStatusBar()
 {
     message = new QLabel;
+    message->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);    // a long path takes the room that is left
     statusBar()->addWidget(message, 1);
     const struct { const char* widest; const char* hint; } texts[] = {
         {"Ncalc=00000", "Number of calculated results"},
@@ -85,6 +86,7 @@ void TFrame::CreateStatusBar()
 void TFrame::SetMessage(const std::string& text)
 {
     message->setText(QString::fromStdString(text));
+    message->setToolTip(message->text());
     message->repaint();    // a calculation may follow at once
 }
 

@@ -343,13 +343,6 @@ double MatrixKinem::GetCentralValue() const
     return sum > 0 ? energySum / sum : 0;
 }
 
-void MatrixKinem::ScaleAngles(double factor)
-{
-    for (Ring& ring : rings)
-        for (double* angle : {&ring.angle, &ring.slowAngle, &ring.fastAngle}) *angle *= factor;
-    widest *= factor;
-}
-
 void MatrixKinem::ShiftEnergy(double shift_MeVu)
 {
     for (Ring& ring : rings)

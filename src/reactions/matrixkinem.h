@@ -71,9 +71,6 @@ public:
     distribution& GetComponent(int plane) { return components[plane]; }
     double GetCentralValue() const;                  // mean energy
 
-    // When the reaction takes place at another energy than behind the target. Before any cut.
-    void ScaleAngles(double factor);
-
     // ---- energies change on the way
     void ShiftEnergy(double shift_MeVu);
     // Each energy finds its new one between the points of a table, ascending in the old energy.

@@ -25,7 +25,7 @@ double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double tr
 {
     if (longitudinal <= 0) longitudinal = 1;
     if (transverse <= 0) transverse = 1;
-    const double M = energy_MeV * (mass_u * MassUnit_MeV + energy_MeV / 2);    // half the squared momentum
+    const double M = mass_u * MassUnit_MeV * energy_MeV;    // half the squared momentum
     const double sine = std::sin(theta_rad), along = 1 - std::cos(theta_rad);
     return std::sqrt(M) * std::exp(-M * (along * along / longitudinal + sine * sine / transverse));
 }
@@ -59,12 +59,11 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     const double halfTarget = target.GetThickness() / 2;
     double energy = beam.energy_MeVu;
 
-    double highest = energy, made = energy;    // made: where the reaction takes place; matter slows down, but does not turn
+    double highest = energy;
     if (!isIsol) {
         const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
         energy = range.mean;
         highest = range.highest;
-        made = range.atProduction > 0 ? range.atProduction : energy;
         if (!(energy > 0)) {
             target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
             return 0;
@@ -81,8 +80,6 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
             momentaCut = false;
             if (!(factor > 0)) return factor;
             energyGain = kinematics.GetCentralValue() / energy;
-            const double ofCone = kinematics.SetReferenceEnergy(GetBreakupEnergy(made));
-            if (ofCone > 0) kinematics.ScaleAngles(ofCone / kinematics.SetReferenceEnergy(energy));
             for (int plane = 0; plane < 2; ++plane)
                 reactionAngle[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
             // The cone is wider where the beam is slower.
@@ -94,8 +91,8 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
             double across = FragmentMomentumWidthTotal(record, false, &reactionWidth);
             // That of a residue is for both planes together; what it emits leaves to all sides alike.
             if (o.mechanism == Mechanism::FusionResidue) across = reactionWidth;
-            const double mass = record.GetNuclearMass(), E = mass * made;
-            const double longitudinal = Sqr(GammaFromEnergy(made) * reactionWidth), transverse = Sqr(across);
+            const double mass = record.GetNuclearMass(), E = mass * energy;
+            const double longitudinal = Sqr(GammaFromEnergy(energy) * reactionWidth), transverse = Sqr(across);
             const double range = FindAngleRange(mass, longitudinal, transverse, E);
             distribution& angles = scratch.New();
             angles.SetLimits(-range, range);
@@ -111,7 +108,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     double ofBeam = 0, ofFragment = 0;
     if (!isIsol) {
         ofBeam = GetAngularStraggling(beam, beam.energy_MeVu, target.material, halfTarget);
-        ofFragment = GetAngularStraggling(record, made, target.material, halfTarget);
+        ofFragment = GetAngularStraggling(record, energy, target.material, halfTarget);
     }
     const double sigma = std::max(Hypot4(ofBeam, ofFragment, kinematicWidth, 0), 0.001);
     distribution& scattering = scratch.New();

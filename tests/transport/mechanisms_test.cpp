@@ -2,8 +2,6 @@
 
 #include "ca48line.h"
 #include "nucdata/fusioncompound.h"
-#include "nucdata/matter/straggling.h"
-#include "reactions/fragmentwidth.h"
 #include "reactions/matrixkinem.h"
 
 #include <gtest/gtest.h>
@@ -229,37 +227,6 @@ TEST(Mechanisms, AnglesAreCutBeforeOrBehindTheSlit)
             record.SetResultsToOne();
             EXPECT_NEAR(TransmitNucleus(record, {.store = true, .keepAllRates = true}), before, 0.1 * before) << record.GetName();
         }
-    }
-}
-
-// The angle of a fragment is that of the reaction, in the middle of the target on average: what is left of the target slows
-// it down without turning it.
-TEST(Mechanisms, AnglesBehindThickTargets)
-{
-    struct Case { int mechanism; Cproj beam; double target_mgcm2; int Z, N; };
-    const Cproj uranium(92, 146, 92, 345, 1, IntensityUnit::pnA);
-    for (const Case& c : {Case{Mechanism::Fragmentation, Cproj(20, 28, 20, 140, 1, IntensityUnit::pnA), 700, 16, 26},
-                          {Mechanism::Fragmentation, Cproj(54, 70, 54, 1000, 1, IntensityUnit::pnA), 4000, 50, 60},
-                          {Mechanism::AbrasionFissionLow, uranium, 740, 40, 60}}) {
-        SCOPED_TRACE(Celement(c.Z, c.N).GetName());
-        const Compound target = Target(4, c.target_mgcm2);
-        const OneDipole line(c.mechanism, c.beam, target);
-        line.Transmit(c.Z, c.N);
-        const Celement fragment(c.Z, c.N);
-        const double E = GetEnergyAfterLayer(c.beam, c.beam.energy_MeVu, target, c.target_mgcm2 / 2);
-        const double p = MomentumFromEnergy(fragment, E);
-        double ofReaction = FragmentMomentumWidthTotal(fragment, false) / p;
-        if (c.mechanism != Mechanism::Fragmentation) {    // a sphere seen from the side is evenly filled
-            const MatrixKinem::EnergyRecord& sphere = TargetKinematics().GetRecord(MatrixKinem::AfterTarget);
-            const double mass = fragment.GetNuclearMass() * MassUnit_MeV;
-            const auto rapidity = [&](double energy) { return std::asinh(MomentumFromEnergy(fragment, energy) / mass); };
-            const double own = (rapidity(sphere.highest) - rapidity(sphere.lowest)) / 2;
-            ofReaction = std::asin(mass * std::sinh(own) / p) / std::sqrt(3);
-        }
-        const double ofBeam = GetAngularStraggling(c.beam, c.beam.energy_MeVu, target, c.target_mgcm2 / 2);
-        const double ofFragment = GetAngularStraggling(fragment, E, target, c.target_mgcm2 / 2);
-        const double expected = std::hypot(1000 * ofReaction, ofBeam, ofFragment);
-        EXPECT_NEAR(distribution(Blocks().Target().planes[0].angle).GetSigma(), expected, 0.02 * expected);
     }
 }
 

@@ -10,7 +10,6 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -107,17 +106,18 @@ void StoreFileDirectory(const std::string& path)
 
 std::optional<std::string> ReadWholeFile(const std::string& path)
 {
+    // A device or a pipe may never end, and nothing that this program reads is as long as a gigabyte.
+    constexpr std::uintmax_t TooLong = 1 << 30;
     std::error_code error;
-    if (!std::filesystem::is_regular_file(path, error)) {    // a device or a pipe may never end
-        return std::nullopt;
-    }
+    const std::uintmax_t size = std::filesystem::is_regular_file(path, error) ? std::filesystem::file_size(path, error) : TooLong;
     std::ifstream file(path, std::ios::binary);
-    if (!file) {
+    if (error || size >= TooLong || !file) {
         return std::nullopt;
     }
-    std::ostringstream content;
-    content << file.rdbuf();
-    return file.bad() ? std::nullopt : std::optional(std::move(content).str());
+    std::string content(size, '\0');
+    file.read(content.data(), std::streamsize(size));
+    content.resize(size_t(file.gcount()));
+    return file.bad() ? std::nullopt : std::optional(std::move(content));
 }
 
 // Length of the UTF-8 character at i, 0 when there is none.

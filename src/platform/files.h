@@ -20,7 +20,7 @@ std::string ExtractFileName(const std::string& path, bool keepExtension = false)
 std::string ExtractExtension(const std::string& path);         // behind the last point; all of a name without one
 void StoreFileDirectory(const std::string& path);              // Paths().lastFileDir
 
-// The whole file; nothing when it cannot be read.
+// The whole file; nothing when it cannot be read or is larger than a gigabyte.
 std::optional<std::string> ReadWholeFile(const std::string& path);
 // The same as UTF-8: bytes that are no UTF-8 are taken as Windows-1252, as older versions wrote.
 std::optional<std::string> ReadTextFile(const std::string& path);

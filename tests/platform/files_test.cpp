@@ -77,8 +77,17 @@ TEST_F(Files, AFailedSaveLeavesTheOldFile)
     EXPECT_TRUE(WriteWholeFile(link, "new"));
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(ReadWholeFile(path), "new");
-    EXPECT_FALSE(ReadWholeFile(folder));
     EXPECT_FALSE(WriteWholeFile(folder + "/none/a.kpp", "new"));
+}
+
+TEST_F(Files, WhatIsNoFileOfOursIsNotRead)
+{
+    const std::string path = folder + "/rays.dat";
+    ASSERT_TRUE(WriteWholeFile(path, "Version 10.0.6"));
+    std::filesystem::resize_file(path, 3ull << 30);    // takes no room on the disk
+    EXPECT_FALSE(ReadWholeFile(path));
+    EXPECT_FALSE(ReadWholeFile("/dev/zero"));
+    EXPECT_FALSE(ReadWholeFile(folder));
 }
 
 TEST_F(Files, OldTextsBecomeUtf8)

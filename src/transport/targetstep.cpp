@@ -289,10 +289,11 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     }
 
     double gaussWidth = Hypot(kinematicHalfWidth, excitationWidth);
-    if (o.EnergyStragShape == 0) gaussWidth = Hypot(gaussWidth, straggling);
+    const bool hasTail = o.EnergyStragShape != 0 && HasLossTail(beam, E0, material, thickness);
+    if (!hasTail) gaussWidth = Hypot(gaussWidth, straggling);
     distribution& strag = scratch.New();
     FillGauss(strag, gaussWidth, 4);
-    if (o.EnergyStragShape == 1) {
+    if (hasTail) {
         distribution& gauss = scratch.Copy(strag);
         distribution& loss = scratch.New();
         FillLosses(loss, straggling);
@@ -485,7 +486,7 @@ bool Walk::CalcStripperDistributions(Ccalc& record)
         FillGauss(defect, EnergySpreadByDefect(record, energyIn, material), 5);
         const double straggling = std::max(GetEnergyStraggling(record, energyOut, material, thickness), 1e-6);
         distribution& strag = scratch.New();
-        if (o.EnergyStragShape != 0)
+        if (o.EnergyStragShape != 0 && HasLossTail(record, energyIn, material, thickness))
             FillLosses(strag, straggling);
         else
             FillGauss(strag, straggling, 5);

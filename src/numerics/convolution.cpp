@@ -40,7 +40,7 @@ void LayOntoGrid(const Samples& component, double lo, double step, int n, double
     std::fill_n(sum, n + 6, 0.0);
     const double first = (component.xmin - lo) / step, pace = component.step / step;
     for (int j = 0; j <= component.n; j++) {
-        const double value = component.values[j];
+        const double value = j == 0 || j == component.n ? component.values[j] / 2 : component.values[j];    // half a step
         if (!(value > 0)) continue;
         const double place = std::clamp(first + j * pace, 0.0, static_cast<double>(n));
         const int i = static_cast<int>(place);
@@ -169,11 +169,33 @@ void distribution::Convolve(int count, distribution* const list[], int method, b
     }
     SetAxis(-width / 2, width / 2);
     ResetStatistics();
-    if (kept > 1) NormalizeToMax(mode != 0);
-    if (!pairwise) GetSupportCopy(method, log);
+    if (kept > 1) NormalizeToMax(pairwise ? mode != 0 : true);
+    if (!pairwise && kept > 1 && mode == 0) {
+        KeepPopulatedPart(method, log);
+    } else if (!pairwise) {
+        GetSupportCopy(method, log);
+    }
     SetAxis(xmin + centre, xmax + centre);
     ResetStatistics();
     GetMean();
+}
+
+// Leaves out both ends where less than 1e-12 of the maximum is left. The new ends lie where that level is crossed, not at
+// a point, so that they move with the distribution and no later grid jumps.
+void distribution::KeepPopulatedPart(int method, bool log)
+{
+    constexpr double Least = 1e-12, Noise = 1e-17;
+    const auto edge = [&](int from, int way) {
+        int i = from;
+        while (i != n - from && !(values[i] >= Least)) i += way;
+        if (i == from) return GetBinX(i);
+        const double outside = std::log(std::max(values[i - way], Noise));
+        return GetBinX(i) - way * step * (std::log(values[i]) - std::log(Least)) / (std::log(values[i]) - outside);
+    };
+    const double lo = edge(0, 1), hi = edge(n, -1);
+    if (hi > lo) StretchOver(lo, hi, method, log);
+    for (double& v : values) v = std::max(v, Least / 10);
+    ResetStatistics();
 }
 
 // Every point of a carries a copy of b.

@@ -251,7 +251,9 @@ private:
     }
     double CentroidOfMaximum(int k) const;    // over k points on both sides
     double ScaleTo(double total, double present);
+    void StretchOver(double lo, double hi, int method, bool log);    // all points onto a part of the range
     void Convolve(int count, distribution* const list[], int method, bool log, int mode, bool pairwise);
+    void KeepPopulatedPart(int method, bool log);
     void AddShifted(const Samples& a, Samples b, double lo, double gridStep, int method, bool log, double* sum) const;
 };
 

@@ -366,18 +366,21 @@ void distribution::GetSupportCopy(int method, bool log)
     double lo, hi;
     if (GetMaxValue() == 0) return;    // an empty one stays where it is
     GetSupport(lo, hi);
-    if (lo != xmin || hi != xmax) {
-        PointScratch before(n + 1), spline(n + 1);
-        std::copy(values.begin(), values.end(), before.Get());
-        Samples samples{before.Get(), xmin, xmax, step, n};
-        if (method == SplineMethod && !log) {
-            ComputeEvenSpline(before.Get(), n, step, spline.Get());
-            samples.spline2nd = spline.Get();
-        }
-        SetLimits(lo, hi);
-        for (int i = 0; i <= n; i++) values[i] = samples.Value(GetBinX(i), method, log);
-    }
+    if (lo != xmin || hi != xmax) StretchOver(lo, hi, method, log);
     ResetStatistics();
+}
+
+void distribution::StretchOver(double lo, double hi, int method, bool log)
+{
+    PointScratch before(n + 1), spline(n + 1);
+    std::copy(values.begin(), values.end(), before.Get());
+    Samples samples{before.Get(), xmin, xmax, step, n};
+    if (method == SplineMethod && !log) {
+        ComputeEvenSpline(before.Get(), n, step, spline.Get());
+        samples.spline2nd = spline.Get();
+    }
+    SetLimits(lo, hi);
+    for (int i = 0; i <= n; i++) values[i] = samples.Value(GetBinX(i), method, log);
 }
 
 void distribution::CropToNonZero()

@@ -3,6 +3,7 @@
 #include "beamline/block_gfs.h"
 #include "beamline/block_wedge.h"
 #include "beamline/lineoptics.h"
+#include "nucdata/fits.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/losscrosssection.h"
 #include "nucdata/matter/lossshape.h"
@@ -127,6 +128,53 @@ void Walk::AdoptMomenta()
     set.Regrid();
 }
 
+// A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond its
+// vertex by a line, or a line takes its place, through the value at the maximum of the intensity.
+void Walk::RegularizeMapping(const distribution& intensity, const double* grid, double* values)
+{
+    const int n = intensity.GetLastIndex();
+    if (GetArrayDirection(values, n + 1) != 0) return;
+    const int top = intensity.GetMaxIndex();
+    const double anchor = values[top];
+    const std::span<const double> x(grid, n + 1);
+    const Array<double> given(values, values + n + 1);
+    int order = 2;
+    FitResult fit = PolynomialFit(x, given, order);
+    Array<double>& w = fit.fitted;
+    if (order == 2 && fit.status >= 0 && std::abs(fit.coef[2]) > 1e-20) {
+        const double vertex = -0.5 * fit.coef[1] / fit.coef[2];
+        const double low = std::min(grid[0], grid[n]), high = std::max(grid[0], grid[n]);
+        if (vertex >= low && vertex <= high) {
+            int k1 = -1;
+            for (int k = 0; k < n && k1 < 0; ++k)
+                if ((grid[k] <= vertex && vertex <= grid[k + 1]) || (grid[k] >= vertex && vertex >= grid[k + 1])) k1 = k;
+            const int k2 = k1 + 1;
+            const int side = k1 < 0 ? 0 : k1 >= top ? -1 : k2 <= top ? 1 : 0;
+            if (side == 0)
+                order = 1;
+            else {
+                double step = std::max(std::abs(w[k1] - w[k2]) / 2, 1e-5);
+                if (side < 0 && k1 > 0) step = std::max(step, std::abs(w[k1] - w[k1 - 1]) / 2);
+                if (side > 0 && k2 < n) step = std::max(step, std::abs(w[k2] - w[k2 + 1]) / 2);
+                if (fit.coef[2] > 0) step = -step;
+                if (side > 0)
+                    for (int k = k2 - 1; k >= 0; --k) w[k] = w[k + 1] + step;
+                else
+                    for (int k = k1 + 1; k <= n; ++k) w[k] = w[k - 1] + step;
+            }
+        }
+    }
+    if (order == 1 && fit.coef.size() != 2) fit = PolynomialFit(x, given, 1);
+    if (fit.status < 0) return;
+    if (order == 1 && std::abs(fit.coef[0]) > 1e-15 && std::abs(fit.coef[1]) > 1e-15) {
+        const double ratio = std::abs(fit.coef[1] / fit.coef[0]);
+        if (ratio < 1e-4)
+            for (int k = 0; k <= n; ++k) fit.fitted[k] = fit.coef[1] * (1e-4 / ratio) * grid[k] + fit.coef[0];
+    }
+    const double shift = fit.fitted[top] - anchor;
+    for (int k = 0; k <= n; ++k) values[k] = fit.fitted[k] - shift;
+}
+
 bool Walk::SlowDownInMaterial(BLOCK_Compound& block, const Ccalc& record)
 {
     const double thickness = block.material.GetEntry3();
@@ -228,7 +276,7 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
         factors.unstopped = 0;
         return false;
     }
-    RegularizeMapping(set[e4I], before.data(), after.data(), after.data(), false);
+    RegularizeMapping(set[e4I], before.data(), after.data());
     if (wide) CarryKinematics(record, kinematics.GetDistribution().GetLowEdge(), kinematics.GetDistribution().GetHighEdge(), layer, total);
     for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
     SumGaussAndAlign(block, record, true, &factors.unstopped);

@@ -1,7 +1,6 @@
 // Blocks that do not slow the ion down: angles behind magnets, turned and shifted axes.
 
 #include "beamline/block_drift.h"
-#include "nucdata/fits.h"
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
 #include "transport/convolve.h"
@@ -85,69 +84,9 @@ void Walk::CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plan
     const int otherAngle = plane == 0 ? e4AY : e4AX, otherPosition = plane == 0 ? e4Y : e4X;
     out = in[angle];
     const int n = out.GetLastIndex();
-    after.resize(n + 1);
     for (int j = 0; j <= n; ++j)
-        after[j] = (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) + in[position].GetValueAt(j) * m(a, x) +
-                   in[otherAngle].GetValueAt(j) * m(a, b) + in[otherPosition].GetValueAt(j) * m(a, y);
-    RegularizeMapping(in[e4I], in[e4P].GetAxis(), after.data(), after.data(), false);
-    for (int j = 0; j <= n; ++j) out.SetBin(j, after[j]);
-}
-
-// A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond its
-// vertex by a line, or a line takes its place, through the value at the maximum of the intensity. Returns the direction
-// of the values given, 0 when they turn.
-int Walk::RegularizeMapping(const distribution& intensity, const double* grid, const double* values, double* out,
-                            bool forceLinear)
-{
-    const int n = intensity.GetLastIndex();
-    const int direction = GetArrayDirection(values, n + 1);
-    if (direction != 0 && !forceLinear) {
-        if (out != values) std::copy_n(values, n + 1, out);
-        return direction;
-    }
-    const int top = intensity.GetMaxIndex();
-    const double anchor = values[top];
-    const std::span<const double> x(grid, n + 1);
-    const Array<double> given(values, values + n + 1);
-    int order = forceLinear ? 1 : 2;
-    FitResult fit = PolynomialFit(x, given, order);
-    Array<double>& w = fit.fitted;
-    if (order == 2 && fit.status >= 0 && std::abs(fit.coef[2]) > 1e-20) {
-        const double vertex = -0.5 * fit.coef[1] / fit.coef[2];
-        const double low = std::min(grid[0], grid[n]), high = std::max(grid[0], grid[n]);
-        if (vertex >= low && vertex <= high) {
-            int k1 = -1;
-            for (int k = 0; k < n && k1 < 0; ++k)
-                if ((grid[k] <= vertex && vertex <= grid[k + 1]) || (grid[k] >= vertex && vertex >= grid[k + 1])) k1 = k;
-            const int k2 = k1 + 1;
-            const int side = k1 < 0 ? 0 : k1 >= top ? -1 : k2 <= top ? 1 : 0;
-            if (side == 0)
-                order = 1;
-            else {
-                double step = std::max(std::abs(w[k1] - w[k2]) / 2, 1e-5);
-                if (side < 0 && k1 > 0) step = std::max(step, std::abs(w[k1] - w[k1 - 1]) / 2);
-                if (side > 0 && k2 < n) step = std::max(step, std::abs(w[k2] - w[k2 + 1]) / 2);
-                if (fit.coef[2] > 0) step = -step;
-                if (side > 0)
-                    for (int k = k2 - 1; k >= 0; --k) w[k] = w[k + 1] + step;
-                else
-                    for (int k = k1 + 1; k <= n; ++k) w[k] = w[k - 1] + step;
-            }
-        }
-    }
-    if (order == 1 && fit.coef.size() != 2) fit = PolynomialFit(x, given, 1);
-    if (fit.status < 0) {
-        std::copy(given.begin(), given.end(), out);
-        return direction;
-    }
-    if (order == 1 && std::abs(fit.coef[0]) > 1e-15 && std::abs(fit.coef[1]) > 1e-15) {
-        const double ratio = std::abs(fit.coef[1] / fit.coef[0]);
-        if (ratio < 1e-4)
-            for (int k = 0; k <= n; ++k) fit.fitted[k] = fit.coef[1] * (1e-4 / ratio) * grid[k] + fit.coef[0];
-    }
-    const double shift = fit.fitted[top] - anchor;
-    for (int k = 0; k <= n; ++k) out[k] = fit.fitted[k] - shift;
-    return direction;
+        out.SetBin(j, (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) + in[position].GetValueAt(j) * m(a, x) +
+                          in[otherAngle].GetValueAt(j) * m(a, b) + in[otherPosition].GetValueAt(j) * m(a, y));
 }
 
 // ---- turned and shifted axes

@@ -120,7 +120,7 @@ void Walk::BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     parent.index = index;
     EnergyAndSpread(record, block.momentumIn, parent.energyIn, parent.energyInSpread);
 
-    distrFour& set = Set();
+    const distrFour& set = Set();
     if (Settings().secTarget.method == 2) {    // by the position in the plane in which the momenta are spread
         int plane = 0;
         if (block.GetKind() == BlockKind::Wedge)
@@ -129,10 +129,13 @@ void Walk::BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
             const double dx = std::abs(block.GetUpstreamDispersion(0)), dy = std::abs(block.GetUpstreamDispersion(1));
             plane = (dx < 0.01 && dy < 0.01) || dx > dy ? 0 : 1;
         }
+        distrFour byPosition = set;
+        distribution2& position = byPosition[plane == 0 ? e4X : e4Y];
+        RegularizeMapping(set[e4I], set[e4P].GetAxis(), position.GetValues());
+        position.ResetStatistics();
+        byPosition.SetArgument(plane == 0 ? e4X : e4Y, true);
         parent.set.emplace(DistrFourCount, 2);
-        set.SetArgument(plane == 0 ? e4X : e4Y, true);
-        parent.set->Merge(set);
-        set.SetArgument(e4P, true);
+        parent.set->Merge(byPosition);
     } else {
         parent.energies.emplace(0, 1, Settings().secTarget.NP2);
         IntensityAgainst(e4E, *parent.energies);

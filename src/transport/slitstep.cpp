@@ -205,7 +205,6 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
                 set[down].SetBin(i, widthDown);
                 set[up].SetBin(i, widthUp);
             }
-            RegularizeMapping(set[e4I], set[e4P].GetAxis(), after.data(), after.data(), false);
             for (int i = 0; i <= n; ++i) set[position].SetBin(i, after[i]);
         }
         distribution& byMomentum = scratch.New();

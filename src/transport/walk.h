@@ -114,8 +114,6 @@ private:
     // ---- transforms
     void TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record);
     void CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plane, distribution2& out);
-    int RegularizeMapping(const distribution& intensity, const double* grid, const double* values, double* out,
-                          bool forceLinear);
     void CopyFromPrevious(BLOCK& block, bool swap);
     void TransformRotateBlock(BLOCK& block);
     void TransformShiftBlock(BLOCK& block);
@@ -133,6 +131,7 @@ private:
     template <class ThicknessAt>
     bool SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
                   ThicknessAt thicknessAt);
+    static void RegularizeMapping(const distribution& intensity, const double* grid, double* values);
     void KeepLeavingIons();
     void AdoptMomenta();
     void SmearWithGauss(BLOCK& block, double sigma_mm);

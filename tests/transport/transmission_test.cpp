@@ -72,7 +72,7 @@ TEST(Transmission, PartsOfASlitAddUp)
     const Case cases[] = {{"42S", 16, 26, 450, 0.015},
                           {"42S without the degrader", 16, 26, 0, 0.002},
                           {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
-                          {"one in 400 of it", 17, 27, 450, 0.2}};
+                          {"one in 400 of it", 17, 27, 450, 0.03}};
     for (const Case& c : cases)
         for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
             SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));
@@ -93,6 +93,33 @@ TEST(Transmission, PartsOfASlitAddUp)
             EXPECT_GT(open, 0.001);
             EXPECT_NEAR(parts, open, c.tolerance * open);
         }
+}
+
+// A hair more energy, or another current in a magnet, changes the result by a hair, whatever the grids do: the steps from
+// one setting to the next follow a parabola, as the logarithm of a Gaussian does.
+TEST(Transmission, FollowsTheSettingSmoothly)
+{
+    const auto expectSmooth = [](const char* what, int Z, int N, double step, auto set) {
+        SCOPED_TRACE(std::string(what) + ", " + Celement(Z, N).GetName(0));
+        double last[3] = {};
+        for (int i = -20; i < 20; ++i) {
+            set(1 + i * step);
+            const double transmission = Ca48Line::Transmit(Z, N).Get(ColTotalTransmission), now = std::log(transmission);
+            EXPECT_GT(transmission, 1e-5);
+            if (i >= -17) EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.006) << "at " << 1 + i * step;
+            std::copy(last + 1, last + 3, last);
+            last[2] = now;
+        }
+    };
+    for (const auto& [Z, N] : {std::pair(16, 26), {17, 27}, {15, 25}}) {
+        Ca48Line line;
+        line.dipoles[1]->planes[0].slits.SetUsed(false);    // 44Cl and 40P: one in 400 and fewer
+        const double Brho = line.dipoles[3]->GetBrho();
+        expectSmooth("energy of the beam", Z, N, 1e-4, [](double f) { Projectile().energy_MeVu = 140 * f; });
+        expectSmooth("thickness of the target", Z, N, 1e-3,
+                     [](double f) { Blocks().Target().material.SetThickness(700 * f, ThicknessUnit::MgCm2); });
+        expectSmooth("last magnet", Z, N, 2e-5, [&](double f) { line.dipoles[3]->SetBrho(Brho * f); });
+    }
 }
 
 // Two slits in a row select momenta by 30 and by 60 mm per percent. What passes both is a piece of the spectrum behind

@@ -23,8 +23,9 @@ need() {
         say "Please let an administrator run: apt-get install ${missing[*]}"
         exit 1
     fi
-    quietly "${rights[@]}" apt-get -q update &&
-        quietly "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -qy install --no-install-recommends "${missing[@]}"
+    quietly "${rights[@]}" apt-get -q update || true    # a broken source of other software does not matter
+    quietly "${rights[@]}" env DEBIAN_FRONTEND=noninteractive apt-get -qy -o DPkg::Lock::Timeout=600 \
+        install --no-install-recommends "${missing[@]}"
 }
 
 # build <target>: the optimised program or all, in build/release, on all cores.

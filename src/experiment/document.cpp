@@ -646,6 +646,7 @@ int ReadAbrasionFissionSettings(const std::string& path)
             if (SameText(section.name, name)) taken.emplace(name, &section);
         }
     }
+    if (taken.empty()) return -1;
     AbrasionFissionRegions().SaveAsPrevious(&Options());
     StoredOptions stored = CollectStoredOptions();
     KeyExchange::Names names;

@@ -33,7 +33,7 @@ std::vector<std::string> ListBlocks(const DocumentFile& file);
 // Inserts them behind the given one, all or those marked in their list; their number, -1 when there are none.
 int ReadAppendedBlocks(User& user, const DocumentFile& file, BLOCK* after, const std::vector<bool>& wanted = {});
 // Takes only the settings of fission and evaporation from a document; the present ones stay as the previous ones.
-// 1, or -1 when it cannot be read.
+// 1, or -1 when it cannot be read or has none.
 int ReadAbrasionFissionSettings(const std::string& path);
 
 // Returns "" or what went wrong; then the old file is still there.

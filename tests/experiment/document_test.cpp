@@ -435,6 +435,9 @@ TEST_F(Documents, FissionSettingsOfAnotherDocument)
     EXPECT_EQ(AbrasionFissionRegions().nuclei[1].GetZ(), 90);
     EXPECT_EQ(Projectile().GetZ(), 20);
     EXPECT_EQ(ReadAbrasionFissionSettings(folder), -1);
+    WriteWholeFile(path, "Version 10.0.6\r\n[general]\r\nTitle=x\r\n");
+    EXPECT_EQ(ReadAbrasionFissionSettings(path), -1);
+    EXPECT_EQ(Options().Fis_f, 0.01);
 }
 
 TEST_F(Documents, OldDocumentsKeepTheirKeysElsewhere)

@@ -98,6 +98,17 @@ static double GetSpreadGrowth(const Ccalc& record, double beamEnergy, const Comp
     return sum;
 }
 
+// The same for the relative spread that a beam brings along.
+static double GetSpreadGrowthOfBeam(const Compound& material)
+{
+    const Cproj& beam = Projectile();
+    const auto behind = [&](double momentum) {
+        return MomentumFromEnergy(beam, GetEnergyAfterLayer(beam, EnergyFromMomentum(beam, momentum), material, material.GetEntry3()));
+    };
+    const double p = MomentumFromEnergy(beam, beam.energy_MeVu), low = behind(0.999 * p), high = behind(1.001 * p);
+    return low > 0 ? (high - low) / (0.001 * (high + low)) : 1;
+}
+
 // A spectrum with sharp ends loses or gains up to a bin of a coarser grid when it is sampled there. Each point of the
 // result is the mean over one step of that grid.
 static void AverageOverSteps(const distribution& sharp, double step, distribution& result)
@@ -228,7 +239,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     right = std::max(right, 1e-4);
 
     // A spread that arises before the end of the target grows on the rest of the way, since slow ions lose more.
-    const double growth = isBeam ? 1 : GetSpreadGrowth(record, E0, material);
+    const double growth = isBeam ? GetSpreadGrowthOfBeam(material) : GetSpreadGrowth(record, E0, material);
     left *= growth;
     right *= growth;
     const double p = MomentumFromEnergy(record, meanEnergy);

@@ -106,7 +106,9 @@ TEST(Transmission, FollowsTheSettingSmoothly)
             set(1 + i * step);
             const double transmission = Ca48Line::Transmit(Z, N).Get(ColTotalTransmission), now = std::log(transmission);
             EXPECT_GT(transmission, 1e-5);
-            if (i >= -17) EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.006) << "at " << 1 + i * step;
+            if (i >= -17) {
+                EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.006) << "at " << 1 + i * step;
+            }
             std::copy(last + 1, last + 3, last);
             last[2] = now;
         }
@@ -256,6 +258,28 @@ TEST(Transmission, MeanEnergyForEveryShapeOfStraggling)
             const double behind = GetEnergyAfterLayer(Projectile(), E, layer, target_mgcm2);
             EXPECT_NEAR(beam.Get(ColEnergyAfterTarget), behind, 0.02 * (E - behind));
         }
+}
+
+// Slow ions lose more, so a beam leaves thick matter with a wider spectrum than it brought.
+TEST(Transmission, SpreadOfTheBeamGrowsInTheTarget)
+{
+    for (const double target_mgcm2 : {100., 400., 560.}) {
+        Ca48Line line(0);
+        Projectile() = Cproj(18, 22, 18, 69, 1, IntensityUnit::pnA);
+        BeamEmittance()[5] = 0.3;
+        Compound& target = Blocks().Target().material;
+        target.SetThickness(target_mgcm2, ThicknessUnit::MgCm2);
+        Ccalc beam(Creglage(18, 22));
+        beam.SetFlag(true);
+        TransmitNucleus(beam, {.store = true, .keepAllRates = true});
+        const double p = MomentumFromEnergy(Projectile(), 69);
+        const auto behind = [&](double momentum) {
+            return GetEnergyAfterLayer(Projectile(), EnergyFromMomentum(Projectile(), momentum), target, target_mgcm2);
+        };
+        const double spread = (behind(1.003 * p) - behind(0.997 * p)) / 2;
+        const double expected = std::hypot(spread, GetEnergyStraggling(Projectile(), 69, target, target_mgcm2));
+        EXPECT_NEAR(beam.Get(ColEnergyDeviation), expected, 0.04 * expected) << target_mgcm2 << " mg/cm2";
+    }
 }
 
 // Losses of heavy ions in a thick degrader add up to a Gaussian, whatever thin foils do.

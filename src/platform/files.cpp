@@ -199,6 +199,9 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
     if (file < 0) {
         return false;
     }
+    if (exists && fchown(file, uid_t(-1), old.st_gid) == 0) {
+        fchmod(file, rights);    // colleagues who share the file may go on writing it
+    }
     bool written = true;
     while (written && !content.empty()) {
         const ssize_t part = write(file, content.data(), content.size());

@@ -77,6 +77,10 @@ TEST_F(Files, AFailedSaveLeavesTheOldFile)
     EXPECT_TRUE(WriteWholeFile(link, "new"));
     EXPECT_TRUE(std::filesystem::is_symlink(link));
     EXPECT_EQ(ReadWholeFile(path), "new");
+    const auto forAll = std::filesystem::perms(0666);    // a file that colleagues share
+    std::filesystem::permissions(path, forAll);
+    EXPECT_TRUE(WriteWholeFile(path, "newer"));
+    EXPECT_EQ(std::filesystem::status(path).permissions(), forAll);
     EXPECT_FALSE(WriteWholeFile(folder + "/none/a.kpp", "new"));
 }
 

@@ -116,21 +116,17 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     distribution& divergence = scratch.New();
     for (int plane = 0; plane < 2; ++plane) {
         const int coordinate = 2 * plane + 1;
-        const double offset = BeamAxisOffset()[coordinate];
         distribution& initial = Initial(plane).currA;
-        divergence.FillShape(BeamEmittance().cards[coordinate].GetParam1(), offset,
+        divergence.FillShape(BeamEmittance().cards[coordinate].GetParam1(), BeamAxisOffset()[coordinate],
                              std::max(BeamEmittance()[coordinate], 1e-6));
         Convolve(initial, {&scattering, &divergence}, LinearMethod);
-        if (wide) {
-            kinematics.GetComponent(plane) = initial;
-            kinematics.GetComponent(plane).ShiftAxis(-offset);
-        }
+        if (wide) kinematics.GetComponent(plane) = initial;
         distribution& all = target.planes[plane].angle;
         distribution& others = scratch.Copy(initial);
         Convolve(all, {&others, reactionAngle[plane]}, FourPointMethod, true);
         Dump(all, "A1%c result convolution, mrad", "xy"[plane]);
         initial = all;
-        Initial(plane).gateA.FillRectangleSharp(0.001, 0);
+        Initial(plane).ResetGates();
         if (initial.GetBinWidth() > 1e10) initial.FillGauss(-1000, 1000, 0, 300);
     }
     return factor;
@@ -200,27 +196,29 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
         scattering.FillGauss(-2 * sigma, 2 * sigma, 0, sigma);
     }
     distribution& copy = scratch.New();
-    const auto widen = [&](distribution& angles, int method, bool log) {
+    const auto widen = [&](distribution& angles, distribution& spread, int method, bool log) {
         const bool mirrored = angles.GetDirection() < 0;
         copy = angles;
         if (mirrored) copy.ScaleAxis(-1, false);
-        Convolve(angles, {&copy, &scattering}, method, log);
+        Convolve(angles, {&copy, &spread}, method, log);
         if (mirrored) angles.ScaleAxis(-1, false);
     };
+    const BLOCK_Optic* const optic = FindOpticalUpstream(&previous);
+    distribution& atTarget = scratch.New();    // the initial angles that the magnets so far turn into the scattering
     for (int plane = 0; plane < 2; ++plane) {
         distribution& angles = block.planes[plane].angle;
         if (&block != &previous) angles = previous.planes[plane].angle;
         Dump(angles, "A-Mater %s bcp->o_dis_A %d", block.GetName().c_str(), plane);
         if (!scatters) continue;
         BLOCK_Cible_Component& initial = Initial(plane);
-        widen(initial.currA, LinearMethod, true);
+        const double magnification = optic ? std::abs(optic->cumulative(2 * plane + 1, 2 * plane + 1)) : 1;
+        atTarget = scattering;
+        atTarget.ScaleAxis(1 / std::max(magnification, 0.01), false);
+        widen(initial.currA, atTarget, LinearMethod, true);
         Dump(initial.currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
-        if (std::abs(initial.gateA.GetMax() - initial.gateA.GetXmin()) > 0.01) widen(initial.gateA, FourPointMethod, true);
-        widen(angles, wide ? LinearMethod : FourPointMethod, true);
-        if (wide) {
-            copy = kinematics.GetComponent(plane);
-            Convolve(kinematics.GetComponent(plane), {&copy, &scattering}, LinearMethod);
-        }
+        if (std::abs(initial.gateA.GetMax() - initial.gateA.GetXmin()) > 0.01) widen(initial.gateA, scattering, FourPointMethod, true);
+        widen(angles, scattering, wide ? LinearMethod : FourPointMethod, true);
+        if (wide) widen(kinematics.GetComponent(plane), atTarget, LinearMethod, false);
         if (angles.GetBinWidth() > 1e10) angles.FillGauss(-1000, 1000, 0, 300);
         Dump(angles, "A-Mater %s bc->o_disA %d", block.GetName().c_str(), plane);
     }
@@ -356,17 +354,18 @@ double Walk::CutKinematicAngles(const distribution& window, const distribution& 
     for (std::size_t j = 0; j < energies.size(); ++j) energies[j] = set[e4I].GetXAt(j);
     const std::vector<double> before = kinematics.GetSpectrum(energies, energySpread);
 
-    // In the coordinates of the target: the acceptance as a function of the initial angle.
-    distribution& accepted = scratch.Copy(window);
-    if (gate.GetMaxValue() > 0) {
-        distribution& mirror = scratch.Copy(window);
-        mirror.ScaleAxis(-1, false);
-        distribution& others = scratch.Copy(gate);
-        Convolve(accepted, {&others, &mirror}, FourPointMethod, true);
-        accepted.ScaleAxis(-1, false);
-    }
+    // In the coordinates of the target: the acceptance as a function of the angle that the reaction gives. The angles of
+    // beam and scattering, and all that adds to the angle later, smear its edges but keep its area.
+    distribution& accepted = scratch.New();
+    distribution& mirror = scratch.Copy(window);
+    mirror.ScaleAxis(-1, false);
+    distribution& ofBeam = scratch.Copy(kinematics.GetComponent(plane));
+    ofBeam.ScaleAxis(magnification, false);
+    distribution& others = scratch.Copy(gate);
+    Convolve(accepted, {&mirror, &ofBeam, gate.GetMaxValue() > 0 ? &others : nullptr}, FourPointMethod, true);
     accepted.NormalizeToMax(true);
-    accepted.ScaleAxis(1 / magnification, false);
+    accepted.MultiplyValues(std::min(window.Integral() / std::max(accepted.Integral(), 1e-30), 1.0));
+    accepted.ScaleAxis(-1 / magnification, false);
     accepted.Normalize();
     const double ofAll = kinematics.Evaluate(plane, accepted);
     if (!(ofAll > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;

@@ -166,7 +166,6 @@ void Walk::TransformShiftBlock(BLOCK& block)
             here.angle.ShiftAxis(d_mrad);
             set[plane == 0 ? e4AX : e4AY].AddConstant(d_mrad);
             Initial(plane).gateA.ShiftAxis(d_mrad);
-            if (wide) kinematics.GetComponent(plane).ShiftAxis(d_mrad);
         }
     }
 }

@@ -54,7 +54,7 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
         here.positionIn.Clear();
         take(Initial(plane).currA, Trans2block::XAngle + plane);
         here.angle = Initial(plane).currA;
-        Initial(plane).gateA.SetLimits(-0.0005, 0.0005);
+        Initial(plane).ResetGates();
         if (method != 2) take(here.positionOut, Trans2block::XPosition + plane);
     }
 

@@ -160,6 +160,28 @@ TEST(Blocks, IonsThatStopAreLost)
     }
 }
 
+// Lead in the middle of a line: only the magnets behind it magnify what it scatters.
+TEST(Blocks, ScatteringIsMagnifiedByWhatFollows)
+{
+    for (const double magnification : {0.5, 1.0, 2.0}) {    // of the angles, by the first dipole
+        Ca48Line line(0);
+        for (BLOCK_D* dipole : line.dipoles) dipole->planes[0].slits.SetUsed(false);
+        OPTICAL_MATRIX& first = line.dipoles[0]->matrix;
+        first(0, 0) = first(2, 2) = -1 / magnification;
+        first(1, 1) = first(3, 3) = -magnification;
+        RecalculateOptics();
+        const auto widthBehind = [&](const BLOCK& block) { return distribution(block.planes[1].angle).GetSigma(); };
+        line.Transmit(16, 26);
+        const double before = widthBehind(*line.dipoles[3]);
+        line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+        line.wedge->material = Compound(82, 600, ThicknessUnit::MgCm2);
+        line.Transmit(16, 26);
+        const double inLead = std::sqrt(std::pow(widthBehind(*line.wedge), 2) - std::pow(widthBehind(*line.dipoles[1]), 2));
+        EXPECT_GT(inLead, 3);
+        EXPECT_NEAR(widthBehind(*line.dipoles[3]), std::hypot(before, inLead), 0.02 * before) << magnification;
+    }
+}
+
 TEST(Blocks, ShiftedAxis)
 {
     const auto transmitted = [](double shift_mm, double left, double right) {

@@ -121,13 +121,17 @@ TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
 {
     struct Case {
         double acceptance_mrad, slit_mm, offset;    // relative, of the magnet from the middle of the sphere
+        double divergence_mrad = 0, beam_mrad = 0;    // of the beam, and its angle to the axis
     };
     const Case cases[] = {{0, 60, 0},     {0, 30, 0.05},   {60, 0, 0},      {20, 0, 0},      {60, 60, 0.05},
-                          {60, 30, 0.05}, {20, 60, 0.085}, {20, 60, -0.09}, {10, 60, 0.085}, {10, 60, -0.09}};
+                          {60, 30, 0.05}, {20, 60, 0.085}, {20, 60, -0.09}, {10, 60, 0.085}, {10, 60, -0.09},
+                          {60, 0, 0, 50}, {20, 0, 0, 50},  {60, 0, 0, 0, 70}};
     for (const Case& c : cases) {
         SCOPED_TRACE("+-" + std::to_string(c.acceptance_mrad) + " mrad, +-" + std::to_string(c.slit_mm) + " mm");
         const OneDipole line(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(82, 1));
         Options().FisMomCutForAngDist = 2;
+        if (c.divergence_mrad > 0) BeamEmittance()[1] = BeamEmittance()[3] = c.divergence_mrad;
+        BeamAxisOffset()[1] = c.beam_mrad;
         for (BLOCK_Component& plane : line.dipole->planes) {
             plane.useAngularAcceptance = c.acceptance_mrad > 0;
             plane.angularAcceptance_mrad = c.acceptance_mrad;
@@ -154,13 +158,15 @@ TEST(Mechanisms, CutsOfTheSphereAgreeWithSingleFragments)
         const double frame = (low + high) / 2, own = (high - low) / 2;
         std::mt19937 random(1);
         std::uniform_real_distribution<double> even(-1, 1);
+        std::normal_distribution<double> gauss;
         constexpr int Count = 200000;
         int passed = 0;
         for (int i = 0; i < Count; ++i) {
             const double cosine = even(random), azimuth = M_PI * even(random);
             const double across = mass * std::sinh(own) * std::sqrt(1 - cosine * cosine);
             const double along = mass * (std::cosh(frame) * std::sinh(own) * cosine + std::sinh(frame) * std::cosh(own));
-            const double x_mrad = 1000 * across * std::cos(azimuth) / along, y_mrad = 1000 * across * std::sin(azimuth) / along;
+            const double x_mrad = 1000 * across * std::cos(azimuth) / along + c.beam_mrad + c.divergence_mrad * gauss(random);
+            const double y_mrad = 1000 * across * std::sin(azimuth) / along + c.divergence_mrad * gauss(random);
             const double position = 30 * 100 * (std::hypot(across, along) / set - 1);
             passed += (c.acceptance_mrad == 0 || std::max(std::abs(x_mrad), std::abs(y_mrad)) < c.acceptance_mrad) &&
                       (c.slit_mm == 0 || std::abs(position) < c.slit_mm);

@@ -6,7 +6,6 @@
 #include "nucdata/fits.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/losscrosssection.h"
-#include "nucdata/matter/lossshape.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/momentumconversion.h"
@@ -219,8 +218,7 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
 
     before.assign(set[e4P].GetAxis(), set[e4P].GetAxis() + n + 1);
     after.resize(n + 1);
-    const bool hasTail = Options().EnergyStragShape == 1 && HasLossTail(record, atEntrance, layer, total);
-    const double lowerFactor = hasTail ? 2 : 1;
+    const double lowerFactor = Options().EnergyStragShape == 1 ? 2 : 1;
     double highest = 0;
     const auto thicknessOf = [&](int j) { return thicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j)); };
 

@@ -300,11 +300,10 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     }
 
     double gaussWidth = Hypot(kinematicHalfWidth, excitationWidth);
-    const bool hasTail = o.EnergyStragShape != 0 && HasLossTail(beam, E0, material, thickness);
-    if (!hasTail) gaussWidth = Hypot(gaussWidth, straggling);
+    if (o.EnergyStragShape == 0) gaussWidth = Hypot(gaussWidth, straggling);
     distribution& strag = scratch.New();
     FillGauss(strag, gaussWidth, 4);
-    if (hasTail) {
+    if (o.EnergyStragShape == 1) {
         distribution& gauss = scratch.Copy(strag);
         distribution& loss = scratch.New();
         FillLosses(loss, straggling);
@@ -497,7 +496,7 @@ bool Walk::CalcStripperDistributions(Ccalc& record)
         FillGauss(defect, EnergySpreadByDefect(record, energyIn, material), 5);
         const double straggling = std::max(GetEnergyStraggling(record, energyOut, material, thickness), 1e-6);
         distribution& strag = scratch.New();
-        if (o.EnergyStragShape != 0 && HasLossTail(record, energyIn, material, thickness))
+        if (o.EnergyStragShape != 0)
             FillLosses(strag, straggling);
         else
             FillGauss(strag, straggling, 5);

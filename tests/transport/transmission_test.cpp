@@ -243,7 +243,7 @@ TEST(Transmission, SlitBehindATurnedBeam)
 TEST(Transmission, MeanEnergyForEveryShapeOfStraggling)
 {
     for (const bool inStripper : {false, true})
-        for (const auto& [Z, N, E, target_mgcm2] : {std::tuple(20, 28, 140., 700.), {92, 146, 80., 150.}, {2, 2, 200., 5.}}) {
+        for (const auto& [Z, N, E, target_mgcm2] : {std::tuple(20, 28, 140., 700.), {92, 146, 80., 150.}, {36, 50, 45., 100.}}) {
             SCOPED_TRACE(Celement(Z, N).GetName() + (inStripper ? ", stripper" : ", target"));
             Ca48Line line(0);
             Options().EnergyStragShape = 1;
@@ -256,7 +256,7 @@ TEST(Transmission, MeanEnergyForEveryShapeOfStraggling)
             beam.SetFlag(true);
             TransmitNucleus(beam, {.store = true, .keepAllRates = true});
             const double behind = GetEnergyAfterLayer(Projectile(), E, layer, target_mgcm2);
-            EXPECT_NEAR(beam.Get(ColEnergyAfterTarget), behind, 0.02 * (E - behind));
+            EXPECT_NEAR(beam.Get(ColEnergyAfterTarget), behind, 0.001 * behind);
         }
 }
 
@@ -280,19 +280,6 @@ TEST(Transmission, SpreadOfTheBeamGrowsInTheTarget)
         const double expected = std::hypot(spread, GetEnergyStraggling(Projectile(), 69, target, target_mgcm2));
         EXPECT_NEAR(beam.Get(ColEnergyDeviation), expected, 0.04 * expected) << target_mgcm2 << " mg/cm2";
     }
-}
-
-// Losses of heavy ions in a thick degrader add up to a Gaussian, whatever thin foils do.
-TEST(Transmission, DegraderMakesGaussians)
-{
-    double transmission[2];
-    for (const int shape : {0, 1}) {
-        Ca48Line line;
-        Options().EnergyStragShape = shape;
-        transmission[shape] = line.Transmit(16, 26).Get(ColTotalTransmission);
-    }
-    EXPECT_GT(transmission[0], 0.1);
-    EXPECT_NEAR(transmission[1], transmission[0], 1e-6);
 }
 
 // It makes no difference how much of the beryllium stands in the target and how much in the stripper behind it.

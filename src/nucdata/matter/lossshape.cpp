@@ -3,22 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "nucdata/compound.h"
-#include "nucdata/kinematics.h"
 #include "numerics/distribution2p.h"
 #include "platform/options.h"
-
-// P.V. Vavilov, Sov. Phys. JETP 5 (1957) 749: the typical loss in hard collisions over the largest possible one.
-bool HasLossTail(const Celement& ion, double E, const Compound& material, double thickness_mgcm2)
-{
-    if (!(E > 0)) return false;
-    constexpr double electron_MeV = 0.51099891;
-    const double beta2 = BetaFromEnergy(E) * BetaFromEnergy(E), gamma = GammaFromEnergy(E);
-    const double typical_MeV = 1.535e-4 * ion.GetZ() * ion.GetZ() * material.GetMeanZ() / material.GetMeanAtomicMass() *
-                               thickness_mgcm2 / beta2;
-    const double largest_MeV = 2 * electron_MeV * beta2 * gamma * gamma;
-    return typical_MeV < largest_MeV;
-}
 
 // J.E. Moyal, Philos. Mag. 46 (1955) 263: close to the distributions of Landau and Vavilov, and simple.
 double MoyalDensity(double x) { return std::exp(-(x + std::exp(-x)) / 2) * 0.3989422804014; }

@@ -1,15 +1,9 @@
 #pragma once
 
-class Celement;
-class Compound;
 class distribution;
 
 // Shape of the energy loss in thin layers, where rare large losses make a tail (Moyal), and a rounded profile between
 // two bounds. Width and value have the same unit, any.
-
-// Whether that tail shows: not where an ion makes so many hard collisions that their losses add up to a Gaussian, as heavy
-// ions do in all but the thinnest foils. Energy in MeV/u.
-bool HasLossTail(const Celement& ion, double E, const Compound& material, double thickness_mgcm2);
 
 double MoyalDensity(double x);
 double MoyalLossDensity(double x, double x0, double width);

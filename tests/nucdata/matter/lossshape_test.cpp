@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "matteroptions.h"
-#include "nucdata/compound.h"
 #include "numerics/distribution.h"
 #include "numerics/random.h"
 
@@ -30,18 +29,6 @@ TEST_F(LossShapeTest, Fill)
 
     EXPECT_EQ(FillLossShape(shape, 0), 0);
     EXPECT_DOUBLE_EQ(shape.GetXmin(), -44e-10);
-}
-
-// P.V. Vavilov, Sov. Phys. JETP 5 (1957) 749: the ratio is 0.044 for the protons, 0.19 for the foil, 2.6 for the alphas and
-// 170 for the degrader.
-TEST_F(LossShapeTest, TailsOfThinLayersOnly)
-{
-    const auto layer = [](int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); };
-    EXPECT_TRUE(HasLossTail(Celement(1, 0), 200, layer(4, 100), 100));
-    EXPECT_TRUE(HasLossTail(Celement(20, 28), 140, layer(14, 0.5), 0.5));
-    EXPECT_FALSE(HasLossTail(Celement(2, 2), 5, layer(13, 1), 1));
-    EXPECT_FALSE(HasLossTail(Celement(20, 28), 140, layer(13, 450), 450));
-    EXPECT_FALSE(HasLossTail(Celement(20, 28), 0, layer(13, 450), 450));
 }
 
 // The mean energy behind a layer is known from the ranges: fluctuations must not shift it.

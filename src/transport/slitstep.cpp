@@ -7,7 +7,6 @@
 #include "beamline/testrays.h"
 #include "nucdata/fits.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/proj.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
 #include "transport/convolve.h"
@@ -84,19 +83,15 @@ double Walk::CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, doub
         momentum[i] = MomentumFromEnergy(record, E[i]);
         kick[i] = kicker.CalcKick(record, E[i], t[i]);
     }
-    // Ions of one bunch leave the target one after the other.
-    const double bunch_ns = Projectile().bunchWidth_ns / 2.3548;
-    const double ofBunch = (kicker.CalcKick(record, at.energy, at.time + bunch_ns) -
-                            kicker.CalcKick(record, at.energy, at.time - bunch_ns)) / 2;
     const FitResult line = PolynomialFit(momentum, kick, 1);
     if (line.status < 0) {
         offset = kick[1];
-        return std::abs(ofBunch);
+        return 0;
     }
     offset = line.coef[0], slope = line.coef[1];
     const double width = std::hypot(kick[1] - kick[2], kick[0] - kick[1]) * M_SQRT1_2;
     const double byMomentum = (line.fitted[2] - line.fitted[0]) / 2;    // is in the line already
-    return std::hypot(ofBunch, width > std::abs(byMomentum) ? std::sqrt(width * width - byMomentum * byMomentum) : 0);
+    return width > std::abs(byMomentum) ? std::sqrt(width * width - byMomentum * byMomentum) : 0;
 }
 
 // The opening of slits for a beam. What opens far beyond it would only make the edges coarse. Returns its width.

@@ -73,26 +73,6 @@ TEST(Blocks, RadioFrequencySeparatorKicksByTime)
     EXPECT_GT(highest - lowest, 1);
 }
 
-// The ions of a long bunch meet different fields, so a long bunch spoils the separation.
-TEST(Blocks, RadioFrequencySeparatorSeesTheBunch)
-{
-    constexpr double bunches_ns[2] = {0.01, 3};    // FWHM
-    double width[2], expected = 0;
-    for (int i = 0; i < 2; ++i) {
-        Ca48Line line(0);
-        auto& separator = Insert<BLOCK_Kicker>(line, BlockKind::RFsepar);
-        Projectile().bunchWidth_ns = bunches_ns[i];
-        const Ccalc record = line.Transmit(16, 26);
-        const Arrival at(record, separator.momentumIn);
-        width[i] = distribution(separator.planes[1].positionIn).GetSigma();
-        const double sigma_ns = bunches_ns[i] / 2.3548;
-        expected = (separator.CalcKick(record, at.energy_MeVu, at.time_ns + sigma_ns) -
-                    separator.CalcKick(record, at.energy_MeVu, at.time_ns - sigma_ns)) / 2;
-    }
-    EXPECT_GT(std::abs(expected), 0.3);
-    EXPECT_NEAR(width[1], std::hypot(width[0], expected), 0.03 * width[1]);
-}
-
 TEST(Blocks, BuncherChangesTheEnergy)
 {
     Ca48Line line(0);

@@ -98,7 +98,6 @@ public:
 
     // ---- what it is
     BlockKind GetKind() const { return kind; }
-    BlockCategory GetCategory() const { return category; }
     char GetKindLetter() const { return BlockKinds[int(kind)].letter; }
     const char* GetKindName() const { return BlockKinds[int(kind)].shortName; }
     const char* GetKindLongName() const { return BlockKinds[int(kind)].longName; }

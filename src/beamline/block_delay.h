@@ -17,7 +17,6 @@ public:
     int Read();
     const std::string& GetError() const { return error; }
 
-    bool HasTable() const { return table.has_value(); }
     const distribution2* GetTable() const { return table ? &*table : nullptr; }
     bool HasLogRates() const { return logRates; }
     bool HasLogValues() const { return logValues; }

@@ -233,19 +233,23 @@ void BLOCK_Fit::SetConstraintCode(int i, int j, int k)
     secondOrderCode = 100 * i + 10 * std::min(j, k) + std::max(j, k) + 111;
 }
 
-double BLOCK_Fit::GetConstraintValue(OpticsUnits units, int code) const
+BLOCK_Fit::SecondOrderPlace BLOCK_Fit::FindPlace(int code) const
 {
     const auto index = [&](int which) { return std::clamp(GetCodeDigit(which, code), 0, 5); };
-    const int i = index(1), j = index(2), k = index(3);
+    return {index(1), std::max(index(2), index(3)), std::min(index(2), index(3))};
+}
+
+double BLOCK_Fit::GetConstraintValue(OpticsUnits units, int code) const
+{
+    const auto [i, row, column] = FindPlace(code);
     OPTICAL_MATRIX output = cumulativeSecond[i];
     output.SetUnits(units, 2, i);
-    return output(std::max(j, k), std::min(j, k));
+    return output(row, column);
 }
 
 double* BLOCK_Fit::ConvertConstraint(int code)
 {
-    const auto index = [&](int which) { return std::clamp(GetCodeDigit(which, code), 0, 5); };
-    const int i = index(1), j = index(2), k = index(3);
+    const auto [i, row, column] = FindPlace(code);
     cumulativeSecond[i].SetUnits(OpticsUnits::Mm, 2, i);
-    return &cumulativeSecond[i](std::max(j, k), std::min(j, k));
+    return &cumulativeSecond[i](row, column);
 }

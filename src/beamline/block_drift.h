@@ -99,4 +99,10 @@ public:
     double* ConvertConstraint(int code = 0);            // the element in the map of the line, in mm
 
     void SetCalculatedMatrix(ElementMode) override {}
+
+private:
+    struct SecondOrderPlace {
+        int output, row, column;
+    };
+    SecondOrderPlace FindPlace(int code) const;
 };

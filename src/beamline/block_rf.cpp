@@ -2,6 +2,7 @@
 
 #include "beamline/block_compound.h"
 #include "beamline/testrays.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
@@ -10,11 +11,6 @@
 #include <cmath>
 #include <numbers>
 #include <utility>
-
-namespace
-{
-constexpr double NsPerMetre = 3.335640951981521;    // at the speed of light
-}
 
 // ---- frequency and field
 

@@ -5,6 +5,7 @@
 #include "beamline/transmissionanswers.h"
 #include "nucdata/kinematics.h"
 #include "numerics/distribution2.h"
+#include "numerics/numericutilities.h"
 
 #include <algorithm>
 #include <cmath>
@@ -77,6 +78,37 @@ void BLOCK_Sol::SplitSelection(int& group, int& index) const
     index = tuningParameter - 6 * group;
 }
 
+namespace
+{
+// The minimum nearest to the middle of a grid with the points 0 to last: downhill in both directions at once.
+template <class Function>
+int FindNearestMinimum(int last, double atMiddle, Function value)
+{
+    struct Walk {
+        int direction, place;
+        double best;
+        bool stopped, found;
+    };
+    Walk walks[2] = {{1, last / 2, atMiddle, false, false}, {-1, last / 2, atMiddle, false, false}};
+    const auto done = [&] {
+        const auto& [up, down] = walks;
+        return up.place == last || down.place == 0 || (up.stopped && down.stopped) || (up.stopped && up.found) ||
+               (down.stopped && down.found);
+    };
+    while (!done())
+        for (Walk& walk : walks) {
+            if (walk.stopped || done()) continue;
+            const double next = value(walk.place + walk.direction);
+            walk.stopped = !(next < walk.best);
+            if (walk.stopped) continue;
+            walk.place += walk.direction;
+            walk.best = next;
+            walk.found = true;
+        }
+    return walks[1].best < walks[0].best ? walks[1].place : walks[0].place;
+}
+}    // namespace
+
 void BLOCK_Sol::SetEnergy(double momentum)
 {
     const Creglage& fragment = SettingFragment();
@@ -92,9 +124,9 @@ void BLOCK_Sol::SetEnergy(double momentum)
     }
 
     // fields from a tenth to ten times the present one
-    constexpr int last = 1024, middle = last / 2;
+    constexpr int last = 1024;
     const double present = std::max(solenoid.maxField, 0.1);
-    const auto fieldAt = [&](int i) { return present * std::pow(10, double(i - middle) / middle); };
+    const auto fieldAt = [&](int i) { return present * std::pow(10, 2. * i / last - 1); };
     const auto quantity = [&](double field) {
         solenoid.maxField = field;
         CalcIonMatrix(fragment, energy, false, target);
@@ -102,47 +134,11 @@ void BLOCK_Sol::SetEnergy(double momentum)
         return std::abs((group == 0 ? outgoingSigmas : outgoingRay)[index]);
     };
 
-    // Downhill in both directions at once, so that the minimum nearest to the present field is found.
-    struct Walk {
-        int direction, place;
-        double best;
-        bool stopped, found;
-    };
     const double start = quantity(present);
-    Walk walks[2] = {{1, middle, start, false, false}, {-1, middle, start, false, false}};
-    const auto done = [&] {
-        const auto& [up, down] = walks;
-        return up.place == last || down.place == 0 || (up.stopped && down.stopped) || (up.stopped && up.found) ||
-               (down.stopped && down.found);
-    };
-    while (!done())
-        for (Walk& walk : walks) {
-            if (walk.stopped || done()) continue;
-            const double value = quantity(fieldAt(walk.place + walk.direction));
-            walk.stopped = !(value < walk.best);
-            if (walk.stopped) continue;
-            walk.place += walk.direction;
-            walk.best = value;
-            walk.found = true;
-        }
-    const int best = walks[1].best < walks[0].best ? walks[1].place : walks[0].place;
-
-    // The quantity is smooth but for its sign, so golden sections find the minimum between the neighbours.
+    const int best = FindNearestMinimum(last, start, [&](int i) { return quantity(fieldAt(i)); });
     double low = fieldAt(std::max(best - 1, 0)), high = fieldAt(std::min(best + 1, last));
     if (quantity(low) == start && quantity(high) == start) low = high = present;    // no incoming beam, nothing to focus
-    constexpr double golden = 0.6180339887498949;
-    double a = high - golden * (high - low), b = low + golden * (high - low);
-    double atA = quantity(a), atB = quantity(b);
-    while (high - low > 1e-7 * high) {
-        if (atA < atB) {
-            high = b, b = a, atB = atA;
-            atA = quantity(a = high - golden * (high - low));
-        } else {
-            low = a, a = b, atA = atB;
-            atB = quantity(b = low + golden * (high - low));
-        }
-    }
-    solenoid.maxField = (low + high) / 2;
+    solenoid.maxField = FindMinimum(low, high, 1e-7 * high, quantity);
     const int mode = std::exchange(solenoid.fieldMode, int(o_solenoid::FieldGiven));    // the current follows this once
     solenoid.UpdateGeometry();
     solenoid.fieldMode = mode;

@@ -1,6 +1,7 @@
 #include "beamline/block_wien.h"
 
 #include "beamline/lineoptics.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/reglage.h"
 
@@ -131,7 +132,7 @@ double BLOCK_Wien::CalcDispersionCoefficient() const
     if (beta < 1e-5) return 0;
     const Celement ion = SettingIon();
     // sideways path of an ion that is 1 % faster, through the length of the fields
-    const double time_ns = GetLength() * fieldLengthCoefficient / beta * 3.335640951981521;
+    const double time_ns = GetLength() * fieldLengthCoefficient / beta * NsPerMetre;
     const double force_N = -(beta * LightSpeed * 1.01 * field_G - field_kVm * lengthRelation) * 1000 *
                            ion.GetQReal() * 1.60217733e-19;
     const double acceleration_mmns2 = force_N / ion.GetIonMassAtOwnQ() * 6.02214129011674e11;

@@ -1,5 +1,6 @@
 #include "beamline/block_compound.h"
 #include "beamline/lineoptics.h"
+#include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
@@ -11,8 +12,6 @@
 
 namespace
 {
-constexpr double NsPerMetre = 3.335640951981521;    // at the speed of light
-
 // By the period of the RF, where times are measured against it.
 double Reduce(double time_ns, int bunch)
 {
@@ -52,17 +51,16 @@ double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const
     if (!IsInBlockList(a) || !IsInBlockList(b)) return -1;
     const BLOCK* first = EarlierOfTwoBlocks(a, b);
     const BLOCK* last = first == a ? b : a;
-    double time_ns = 0, path = 0;
+    if (path_m) *path_m = GetPathLengthBetween(a, b);
+    double time_ns = 0;
     for (const BLOCK* block = first; block; block = block->GetNextEnabled()) {
-        if (const double length = block->GetLength(); block->IsOptical()) {
-            path += length;
+        if (block->IsOptical()) {
             // before the first dipole by its setting
             const double beta = BetaFromEnergy(block->CalcEnergyAfter(ion, -1, true));
-            time_ns = beta > 0 ? time_ns + length / beta * NsPerMetre : 99999;
+            time_ns = beta > 0 ? time_ns + block->GetLength() / beta * NsPerMetre : 99999;
         }
         if (block == last) break;
     }
-    if (path_m) *path_m = first == a ? path : -path;
     return first == a ? time_ns : -time_ns;
 }
 

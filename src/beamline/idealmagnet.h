@@ -29,7 +29,6 @@ struct IdealMagnetParams {
     void Init() { *this = {}; }
     int SetType(int newType);       // derives the strengths; returns the flags
     int GetType() const { return type; }
-    bool TestFlag(int bit) const { return flags & bit; }
 
 private:
     int type = Dipole;

@@ -55,7 +55,6 @@ struct AbraAbla : SCelement {
     double fissionExcitation = 0;                        // mean, of what fissions
     double emittedNucleons = 0, emittedNeutrons = 0;     // mean numbers on the way to the residue
 
-    double GetParentSum() const { return incoming - initial; }
     int GetMainParentChannel() const;                    // -1: none
     int GetMainDaughterChannel() const;
     Celement GetParent(int channel) const;

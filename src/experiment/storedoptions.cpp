@@ -160,7 +160,7 @@ Keys FissionKeys()
 
 Keys EvaporationKeys()
 {
-    Keys keys = {
+    return {
         {"NPevaporation", Same, AT(evaporation.NPevaporation), "", LeastPoints, MostPoints},
         {"MethodSearchApf", Same, AT(evaporation.searchMethod), "", 0, 1},
         {"Make a full version of CS file", NotInDocuments, AT(evaporation.fullCsFile), "", 0, 1},
@@ -197,7 +197,6 @@ Keys EvaporationKeys()
         {"DissipationStepFunction", Same, AT(options.DissipationStepFunction), "", 0, 1},
         {"DissipationBeta", Same, AT(options.DissipationBeta)},
     };
-    return keys;
 }
 
 // Of the same section, but edited together with the excitation energy.

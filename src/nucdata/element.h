@@ -61,7 +61,6 @@ public:
 
     // Masses (u) from the mass tables of the program; 0 for a photon.
     double GetMassExcess() const;           // MeV
-    double GetMassExcessError() const;      // MeV
     double GetAtomicMass() const;           // with all electrons
     double GetIonMass(int charge) const;    // without the electrons removed, their binding taken into account
     double GetIonMassAtOwnQ() const { return GetIonMass(q); }

@@ -415,13 +415,6 @@ double Celement::GetMassExcess() const
     return IsGamma() ? 0 : Masses().Lookup(GetA(), z);
 }
 
-double Celement::GetMassExcessError() const
-{
-    double error = 0;
-    if (!IsGamma()) Masses().Lookup(GetA(), z, &error);
-    return error;
-}
-
 double Celement::GetAtomicMass() const
 {
     if (IsGamma()) return 0;

@@ -5,6 +5,13 @@
 
 #include <algorithm>
 
+// Electrons that the options give the ions of a section.
+static int ElectronsIn(size_t section)
+{
+    const std::vector<int>& electrons = Options().sectionElectrons;
+    return section < electrons.size() ? electrons[section] : 0;
+}
+
 Creglage& SettingFragment()
 {
     static Creglage fragment(16, 26);
@@ -40,10 +47,7 @@ void Creglage::SetAllCharges(int charge)
 void Creglage::SetChargesFromStrippers()
 {
     CheckChargeCount();
-    const std::vector<int>& electrons = Options().sectionElectrons;
-    for (size_t i = 0; i < charges.size(); ++i) {
-        charges[i] = std::max(1, GetZ() - (i < electrons.size() ? electrons[i] : 0));
-    }
+    for (size_t i = 0; i < charges.size(); ++i) charges[i] = std::max(1, GetZ() - ElectronsIn(i));
 }
 
 int Creglage::GetCharge(int section) const
@@ -89,9 +93,8 @@ bool Creglage::ChargesFollowStrippers() const
 bool Creglage::HasStripperCharges() const
 {
     CheckChargeCount();
-    const std::vector<int>& electrons = Options().sectionElectrons;
     for (size_t i = 0; i < charges.size(); ++i) {
-        if (charges[i] != GetZ() - (i < electrons.size() ? electrons[i] : 0)) return false;
+        if (charges[i] != GetZ() - ElectronsIn(i)) return false;
     }
     return true;
 }

@@ -27,6 +27,25 @@ double TableLookup(double x, const TablePoint* table, int count);
 // The error function erf(x) from a table.
 double TableFunction63(double x);
 
+// Where a function with a single minimum between a and b has it, by golden sections.
+template <class Function>
+double FindMinimum(double a, double b, double precision, Function f)
+{
+    constexpr double ratio = 0.6180339887498949;
+    double x1 = b - ratio * (b - a), x2 = a + ratio * (b - a);
+    double f1 = f(x1), f2 = f(x2);
+    while (b - a > precision) {
+        if (f1 < f2) {
+            b = x2, x2 = x1, f2 = f1;
+            f1 = f(x1 = b - ratio * (b - a));
+        } else {
+            a = x1, x1 = x2, f1 = f2;
+            f2 = f(x2 = a + ratio * (b - a));
+        }
+    }
+    return (a + b) / 2;
+}
+
 constexpr double Sqr(double x) { return x * x; }
 constexpr double Cube(double x) { return x * x * x; }
 inline double Hypot4(double a, double b, double c, double d)

@@ -13,6 +13,9 @@
 namespace
 {
 
+bool IsDigit(char c) { return std::isdigit(static_cast<unsigned char>(c)); }
+bool IsLetter(char c) { return std::isalpha(static_cast<unsigned char>(c)); }
+
 // ---------------------------------------------------------------- lines
 
 struct Statement {
@@ -50,7 +53,7 @@ std::vector<Statement> ReadStatements(const std::string& source)
         while (!line.empty() && (line.back() == '\r' || line.back() == ' ')) line.pop_back();
         const std::string whole = Trim(line);
         const char first = line.empty() ? ' ' : static_cast<char>(std::tolower(static_cast<unsigned char>(line[0])));
-        const bool letterC = first == 'c' && (line.size() < 2 || !std::isalpha(static_cast<unsigned char>(line[1])));
+        const bool letterC = first == 'c' && (line.size() < 2 || !IsLetter(line[1]));
         if (whole.empty() || whole[0] == '!' || first == '*' || letterC) {
             const size_t from = whole.find_first_not_of(first == '*' ? "*" : first == 'c' ? "cC" : "!");
             all.push_back({0, "", from == std::string::npos ? "" : Trim(whole.substr(from)), true});
@@ -64,7 +67,7 @@ std::vector<Statement> ReadStatements(const std::string& source)
         } else {
             Statement next;
             size_t digits = 0;
-            while (digits < whole.size() && std::isdigit(static_cast<unsigned char>(whole[digits]))) ++digits;
+            while (digits < whole.size() && IsDigit(whole[digits])) ++digits;
             if (digits) next.label = std::stoi(whole.substr(0, std::min<size_t>(digits, 5)));
             next.original = Trim(whole.substr(digits));
             next.text = Squeeze(next.original);
@@ -249,10 +252,13 @@ Value Routine::Binary(int level)
     constexpr int comparison = 3, sum = 4, product = 5;
     if (level > product) return Power();
     if (level == comparison && Take(".not.")) return {"!(" + Binary(comparison).text + ")"};
-    const char* sign = level != sum ? "" : Take("-") ? "-" : Take("+") ? "" : "";
+    const bool isNegative = level == sum && Take("-");
+    if (level == sum && !isNegative) Take("+");
     Value left = Binary(level + 1);
-    left.text = sign + left.text;
-    if (*sign) left.place = false;
+    if (isNegative) {
+        left.text.insert(0, "-");
+        left.place = false;
+    }
     for (bool found = true; found;) {
         found = false;
         for (const Operator& one : operators[level]) {
@@ -296,16 +302,15 @@ Value Routine::Primary()
         at = end + 1;
         return {"\"" + text + "\"", Variable::Text};
     }
-    if (std::isdigit(static_cast<unsigned char>(c)) || c == '.') {
+    if (IsDigit(c) || c == '.') {
         std::string number;
         bool real = false;
         auto digits = [&] {
-            while (at < code.size() && std::isdigit(static_cast<unsigned char>(code[at]))) number += code[at++];
+            while (at < code.size() && IsDigit(code[at])) number += code[at++];
         };
         digits();
         // The point of 1.eq.i belongs to the operator, that of 1.e5 to the number.
-        const bool word = at + 2 < code.size() && std::isalpha(static_cast<unsigned char>(code[at + 1])) &&
-                          std::isalpha(static_cast<unsigned char>(code[at + 2]));
+        const bool word = at + 2 < code.size() && IsLetter(code[at + 1]) && IsLetter(code[at + 2]);
         if (at < code.size() && code[at] == '.' && !word) number += code[at++], real = true, digits();
         if (at < code.size() && (code[at] == 'e' || code[at] == 'd')) {
             number += 'e', ++at, real = true;
@@ -431,7 +436,7 @@ bool Routine::If(const std::string& text)
         ++depth;
         return true;
     }
-    if (std::isdigit(static_cast<unsigned char>(rest[0]))) {  // below, at and above zero
+    if (IsDigit(rest[0])) {  // below, at and above zero
         const auto labels = SplitOutside(rest, ',');
         const char* const tests[] = {" < 0", " == 0", " > 0"};
         for (size_t i = 0; i < 3 && i < labels.size(); ++i) {
@@ -458,7 +463,7 @@ bool Routine::Do(const std::string& text)
         return true;
     }
     size_t i = 2;
-    while (i < text.size() && std::isdigit(static_cast<unsigned char>(text[i]))) ++i;
+    while (i < text.size() && IsDigit(text[i])) ++i;
     const std::string label = text.substr(2, i - 2);
     if (text[i] == ',') ++i;
     const size_t equal = text.find('=', i);

@@ -15,7 +15,6 @@ public:
     IsotopeReport(const Celement& nucleus, Contents contents);
 
     std::vector<std::string> MakeRows();
-    bool IsCalculated() const { return calculated; }
     const Ccalc& GetFirst() const { return entries.front(); }    // of the highest charges
 
 private:

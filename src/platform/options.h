@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "platform/date.h"
+
 // What the user may choose: models, accuracy, display. Plain values with their defaults; the options file, the
 // application settings and the documents store them under the same names. Switches are the ints 0 and 1.
 //
@@ -32,18 +34,6 @@ struct VersionNumber {
 
 // The version of this program, "10.0.6".
 extern const char* const ProgramVersion;
-
-struct DateDMY {
-    int day = 1, month = 1, year = 2001;
-
-    static DateDMY Today();
-    static DateDMY Parse(const std::string& text);    // "24-12-2026"; the default date when it is none
-    long GetDayNumber() const;                        // grows by one a day
-    std::string Format() const;                       // 24-12-2026
-    std::string FormatWithMonthName() const;          // 24-DEC-2026
-    // This date and some days more. With fromTomorrow the count begins tomorrow when the date has passed.
-    DateDMY AddDays(int days, bool fromTomorrow = false) const;
-};
 
 struct FusionOptions {
     int BarrierShape = 1;        // 0 classical, 1 quantum-mechanical

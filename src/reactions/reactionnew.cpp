@@ -37,12 +37,14 @@ Participant::Participant(const Celement& nucleus) : Celement(nucleus)
     const double a = std::max(GetA(), 1);
     massExcess_MeV = GetNuclideMassExcess(*this);
     a13 = std::cbrt(a);
+    // Blocki et al., Ann. Phys. 105 (1977) 427
     r = 1.28 * a13 - 0.76 + 0.8 / a13;
     r1 = (1.13 + 0.0002 * a) * a13;
     c = r * (1 - 1 / (r * r));
     c1 = r1 * (1 - 1 / (r1 * r1));
     r118 = 1.18 * a13 - 0.48;
     rCharge = 1.12 * a13 + 2.009 / a13 - 1.513 / a;
+    // Bass, Nucl. Phys. A231 (1974) 45
     ra = 1.12 * a13 - 0.94 / a13;
 }
 
@@ -100,6 +102,7 @@ void ReactionNew::SetEnergy(double energy)
     eCm = energy_MeVu * reducedMass_u;
     excitation = HasValue(q) ? eCm + q : NoValue;
 
+    // Wilcke et al., as above
     eta = 0.15746 * zz / std::sqrt(energy_MeVu);
     waveNumber = 0.2187 * mt * std::sqrt(mp * eLab) / mc;
     a = eta / waveNumber;

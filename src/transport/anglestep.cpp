@@ -30,23 +30,20 @@ double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double tr
     return std::sqrt(M) * std::exp(-M * (along * along / longitudinal + sine * sine / transverse));
 }
 
-// Where the distribution of angles has fallen to 0.2 % of its maximum (mrad).
-static double FindAngleRange(double mass_u, double longitudinal, double transverse, double energy_MeV)
+double FindProductAngle(double mass_u, double longitudinal, double transverse, double energy_MeV, double fraction)
 {
-    struct Search {
-        double step_mrad, notFound_mrad;
+    const auto density = [&](double angle_mrad) {
+        return CalcAngularAcceptanceFactor(mass_u, longitudinal, transverse, energy_MeV, angle_mrad * 0.001);
     };
-    for (const Search& search : {Search{10, 4000}, Search{0.1, 0.1}}) {
-        double maximum = 0;
-        for (int k = 1; k <= 400; ++k) {
-            const double angle = k * search.step_mrad;
-            const double f = CalcAngularAcceptanceFactor(mass_u, longitudinal, transverse, energy_MeV, angle * 0.001);
-            if (f < 0.002 * maximum) return angle;
-            maximum = std::max(maximum, f);
-        }
-        if (maximum > 0) return search.notFound_mrad;
+    const double least = fraction * density(0);
+    if (!(least > 0)) return 0.1;    // it does not move
+    double low = 0, high = 4000;
+    if (density(high) > least) return high;
+    for (int i = 0; i < 24; ++i) {
+        const double middle = (low + high) / 2;
+        (density(middle) > least ? low : high) = middle;
     }
-    return 0.1;
+    return high;
 }
 
 double Walk::CalcAngleAfterReaction(Ccalc& record)
@@ -93,7 +90,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
             if (o.mechanism == Mechanism::FusionResidue) across = reactionWidth;
             const double mass = record.GetNuclearMass(), E = mass * energy;
             const double longitudinal = Sqr(GammaFromEnergy(energy) * reactionWidth), transverse = Sqr(across);
-            const double range = FindAngleRange(mass, longitudinal, transverse, E);
+            const double range = FindProductAngle(mass, longitudinal, transverse, E, 0.002);
             distribution& angles = scratch.New();
             angles.SetLimits(-range, range);
             for (int i = 0; i <= angles.GetLastIndex(); ++i)

@@ -361,18 +361,6 @@ void ResetSecondaryProductRange()
     range.n1 = Projectile().GetN();
 }
 
-// Angles of a product: the first one (mrad) at which the density has fallen to a fraction of its maximum.
-static double FindAngle(double mass, double longitudinal, double transverse, double energy_MeV, double fraction, int step)
-{
-    double maximum = 0;
-    for (int angle = 10; angle <= 4000; angle += step) {
-        const double f = CalcAngularAcceptanceFactor(mass, longitudinal, transverse, energy_MeV, angle * 0.001);
-        if (f < fraction * maximum) return angle;
-        maximum = std::max(maximum, f);
-    }
-    return 4000;
-}
-
 int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compound_CS& block)
 {
     OptionRecord& o = Options();
@@ -472,7 +460,7 @@ int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compoun
             const double mass = product.GetNuclearMass(), T = mass * std::max(parentAtMiddle, 1e-3);
             const double longitudinal = Sqr(reactionWidth), transverse = Sqr(totalWidth);
             if (settings.method != 1) {
-                const double range = FindAngle(mass, longitudinal, transverse, T, 0.002, 10);
+                const double range = FindProductAngle(mass, longitudinal, transverse, T, 0.002);
                 distribution reaction(-range, range, settings.NP2), strag(-1, 1, settings.NP2);
                 for (int i = 0; i <= reaction.GetLastIndex(); ++i)
                     reaction.SetValueAt(i, CalcAngularAcceptanceFactor(mass, longitudinal, transverse, T, reaction.GetBinX(i) * 0.001));
@@ -482,7 +470,7 @@ int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compoun
                     Convolve(*transfer.slots[slot], {&before, &reaction, &strag}, SplineMethod);
                 }
             }
-            const double angleWidth = std::hypot(scattering, FindAngle(mass, longitudinal, transverse, T, 0.5, 2));
+            const double angleWidth = std::hypot(scattering, FindProductAngle(mass, longitudinal, transverse, T, 0.5));
             for (int slot : {Slot::XAngle, Slot::YAngle}) {
                 Trans2block::Statistics s = parent.transfer.statistics[slot];
                 s = {s.mean, std::hypot(s.width, angleWidth), s.low - angleWidth, std::min(s.high, 1000.0) + angleWidth};

@@ -81,6 +81,8 @@ MatrixKinem& TargetKinematics();
 // Density of the angle (rad) of a product with the squared momentum widths (MeV/c)^2 and the kinetic energy in MeV.
 double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,
                                    double theta_rad);
+// The angle (mrad) at which this density has fallen to a fraction of its maximum; 4000 when it never does.
+double FindProductAngle(double mass_u, double longitudinal, double transverse, double energy_MeV, double fraction);
 
 // A ray (x, a, y, b) as seen in axes that are turned by the angle, or from there back to those of the laboratory.
 enum class RayTurn { Back = 0, Into = 1 };

@@ -344,3 +344,19 @@ TEST(Mechanisms, AngularAcceptance)
         EXPECT_NEAR(record.Get(ColTotalTransmission) / record.GetOfBlock(Blocks().Target(), BlockColTransmission), expected, 0.01);
     }
 }
+
+// Transverse momenta of 200 MeV/c turn fast fragments by a few mrad: by hand, 200 over sqrt(2 m T), times sqrt(2 ln 2) for
+// the half maximum and sqrt(2 ln 500) for 0.2 %.
+TEST(Mechanisms, AnglesOfFragmentsNarrowWithTheirMomentum)
+{
+    struct Case {
+        double mass_u, energy_MeVu, half_mrad, end_mrad;
+    };
+    for (const Case& c : {Case{42, 1000, 4.108, 12.30}, {42, 140, 10.98, 32.87}, {200, 1000, 0.8626, 2.583}}) {
+        const auto find = [&](double fraction) {
+            return FindProductAngle(c.mass_u, 200 * 200, 200 * 200, c.mass_u * c.energy_MeVu, fraction);
+        };
+        EXPECT_NEAR(find(0.5), c.half_mrad, 0.003 * c.half_mrad);
+        EXPECT_NEAR(find(0.002), c.end_mrad, 0.003 * c.end_mrad);
+    }
+}

@@ -329,6 +329,24 @@ void PrintValue(Report& report, double value, int width)
     report.Print("%*.*f|", width, std::min(2, FitDecimals(value, width)), value);
 }
 
+// A row for each nucleus with a value and its width at every block, as test rays give them.
+void PrintValuesAtBlocks(Report& report, Progress& progress, const std::vector<BLOCK*>& blocks, int digitsOfWidth,
+                         BLOCK* TestRayRequest::*where, TestRayRequest::Value TestRayRequest::*what)
+{
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
+        PrintNucleus(report, entry);
+        for (BLOCK* b : blocks) {
+            TestRayRequest request = RequestFor(entry);
+            request.*where = b;
+            TraceTestRays(request);
+            PrintValue(report, (request.*what).mean, 7);
+            PrintValue(report, (request.*what).width, digitsOfWidth);
+        }
+        report.text += "\n";
+        progress.Advance();
+    }
+}
+
 void PrintEllipseTables(Report& report, Progress& progress)
 {
     const PlotSettings& plots = Settings().plots;
@@ -386,18 +404,7 @@ void PrintEllipseTables(Report& report, Progress& progress)
     report.Print("%s     Table 2.     Energy after blocks\n\n", Margin);
     const std::vector<BLOCK*> all = Columns(Blocks().Stripper().GetNextEnabled(), [](BLOCK&) { return true; });
     PrintTableHead(report, all, 13, "E-MeV/u| dE  |", "-------|-----|");
-    for (const Ccalc& entry : nuclei) {
-        PrintNucleus(report, entry);
-        for (BLOCK* b : all) {
-            TestRayRequest request = RequestFor(entry);
-            request.energyBlock = b;
-            TraceTestRays(request);
-            PrintValue(report, request.energyThere_MeVu.mean, 7);
-            PrintValue(report, request.energyThere_MeVu.width, 5);
-        }
-        report.text += "\n";
-        progress.Advance();
-    }
+    PrintValuesAtBlocks(report, progress, all, 5, &TestRayRequest::energyBlock, &TestRayRequest::energyThere_MeVu);
     report.text += "=======";
     report.Repeat("====", Sections());
     report.Repeat('=', 14 * static_cast<int>(all.size()));
@@ -408,18 +415,7 @@ void PrintEllipseTables(Report& report, Progress& progress)
         return b.IsMaterialBlock() && static_cast<BLOCK_Compound&>(b).material.GetEntry3() > 0;
     });
     PrintTableHead(report, layers, 14, " Eloss |dEloss|", "-------|------|");
-    for (const Ccalc& entry : nuclei) {
-        PrintNucleus(report, entry);
-        for (BLOCK* b : layers) {
-            TestRayRequest request = RequestFor(entry);
-            request.dE = b;
-            TraceTestRays(request);
-            PrintValue(report, request.loss_MeV.mean, 7);
-            PrintValue(report, request.loss_MeV.width, 6);
-        }
-        report.text += "\n";
-        progress.Advance();
-    }
+    PrintValuesAtBlocks(report, progress, layers, 6, &TestRayRequest::dE, &TestRayRequest::loss_MeV);
     report.text += "==========";
     report.Repeat("====", Sections());
     report.Repeat('=', 15 * static_cast<int>(layers.size()));

@@ -137,7 +137,6 @@ void TDOB::Start()
 
     Require([this] { return !tweakInvalid && !valueInvalid; }, "Error!", "Check cells!");
     Store([this] { block.referenceRow = selectedRow; });
-    connect(this, &QDialog::accepted, this, &TDOB::PostRecalculate);
 }
 
 // ---------------------------------------------------------------- the reference row
@@ -266,7 +265,8 @@ void TDOB::CalculateOtherBlocks()
 {
     for (BLOCK_Optic* b = &block; (b = FindTunedUpstream(b->GetPrevEnabled()));) GetBlockSettingForFragment(*b);
     RetuneTunedBlocks(block.GetNextEnabled());
-    PostRecalculate();
+    commands.Run(RefreshSetup);
+    commands.Post(RedrawViews);
 }
 
 void TDOB::CmGeneralSettings()
@@ -276,12 +276,6 @@ void TDOB::CmGeneralSettings()
 }
 
 // ---------------------------------------------------------------- the end
-
-void TDOB::PostRecalculate()
-{
-    commands.Run(RefreshSetup);
-    commands.Post(RedrawViews);
-}
 
 void TDOB::reject()
 {

@@ -65,7 +65,6 @@ private:
     void CalcFromNextBlock();
     void CalculateOtherBlocks();
     void CmGeneralSettings();
-    void PostRecalculate();
 
     const int features;
     BLOCK* const previousBlock;    // the setting fragment comes from there; the stripper or target when no magnet does

@@ -82,9 +82,9 @@ const TAccDlg::Plane TAccDlg::planes[2] = {
 
 TAccDlg::TAccDlg(Host host, BLOCK& block)
     : Dialog(host, block.GetName()), block(block),
-      angleShape(block.IsOptical() ? static_cast<BLOCK_Optic&>(block).acceptanceShape : 0),
-      saved{block.planes[0].slits, block.planes[1].slits}
+      angleShape(block.IsOptical() ? static_cast<BLOCK_Optic&>(block).acceptanceShape : 0)
 {
+    RestoreOnCancel(block.planes[0].slits, block.planes[1].slits);
     if (const BLOCK_Optic* line = FindOpticalUpstream(&block))
         for (int i : {0, 1}) {
             auto element = [&](int row) {
@@ -368,10 +368,4 @@ int TAccDlg::exec()
     const BlockKind kind = block.GetKind();
     const bool nothingToSet = kind == BlockKind::Stripper || kind == BlockKind::Wedge || kind == BlockKind::Rotate;
     return nothingToSet ? Rejected : Dialog::exec();
-}
-
-void TAccDlg::reject()
-{
-    for (int i : {0, 1}) block.planes[i].slits = saved[i];
-    Dialog::reject();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "beamline/slitlimits.h"
 #include "ui/dialog.h"
 
 class BLOCK;
@@ -23,7 +22,6 @@ public:
         AngleRectangle = 6176, AngleEllipse = 6177, AnalysisHelp = 6182
     };
     TAccDlg(Host host, BLOCK& block);
-    void reject() override;
     int exec() override;    // strippers, wedges and rotations have nothing to set
 
 private:
@@ -54,7 +52,6 @@ private:
 
     BLOCK& block;
     int angleShape;
-    SlitLimits saved[2];
     double acceptance[2] = {0, 0};    // half widths, mrad
     // Of the line at the block, mm and mrad per percent.
     double dispersion[2] = {0, 0}, angularDispersion[2] = {0, 0};

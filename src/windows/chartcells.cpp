@@ -12,26 +12,21 @@
 
 #include <algorithm>
 
-void ChartCells::Clear()
-{
-    cells.clear();
-    resultsFound = false;
-}
+void ChartCells::Clear() { cells.clear(); }
 
 const ChartCell& ChartCells::Get(int Z, int N)
 {
-    if (cells.empty()) cells.resize((LargestZ + 1) * (LargestN + 1));
-    std::optional<ChartCell>& cell = cells[Z * (LargestN + 1) + N];
-    if (!cell) {
+    if (cells.empty()) {
+        cells.resize((LargestZ + 1) * (LargestN + 1));
         FindResults();
-        cell = Describe(Z, N);
     }
+    std::optional<ChartCell>& cell = cells[Z * (LargestN + 1) + N];
+    if (!cell) cell = Describe(Z, N);
     return *cell;
 }
 
 void ChartCells::FindResults()
 {
-    if (std::exchange(resultsFound, true)) return;
     resultsOf.clear();
     const NucleusRegistry& registry = CalculatedNuclei();
     for (int i = 0; i <= registry.GetLastIndex(); ++i) resultsOf[registry[i].GetCode()].push_back(i);

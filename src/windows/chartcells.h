@@ -51,7 +51,6 @@ private:
 
     std::vector<std::optional<ChartCell>> cells;
     std::unordered_map<int, std::vector<int>> resultsOf;    // entries of the registry by code of the nucleus
-    bool resultsFound = false;
 };
 
 // A result as the cells show it: "12.5%", "3.1e-5".

@@ -5,7 +5,6 @@
 #include "nucdata/isotopemap.h"
 #include "platform/options.h"
 #include "platform/text.h"
-#include "ui/icons.h"
 #include "windows/choosenucleus.h"
 
 #include <QtWidgets>

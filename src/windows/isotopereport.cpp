@@ -60,7 +60,6 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     calculated = !entries.empty();
     if (calculated) return;
     Ccalc record(nucleus.GetZ(), nucleus.GetN());
-    record.SetMechanism(Options().mechanism);
     // Its way through the line tells where it is lost.
     if (contents == Contents::WithRates && !WhyPassedOver(nucleus)) {
         const bool chargeStates = Options().chargeStatesOn;

@@ -11,7 +11,6 @@
 class QPagedPaintDevice;
 class QPlainTextEdit;
 class QPushButton;
-class QTextCharFormat;
 class QVBoxLayout;
 
 // What both kinds of output windows are made of: a window of its own with lines of text that can be printed and saved,

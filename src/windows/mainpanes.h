@@ -3,7 +3,6 @@
 #include "ui/commands.h"
 
 #include <QWidget>
-#include <memory>
 
 class TIsoTable;
 class TNavigation;
@@ -15,7 +14,7 @@ class TSpeedBallWindow;
 // top edge of the chart the windows that the user has switched on.
 //
 //     auto* panes = new MainPanes(host);      // in the layout of the main window
-//     BindWindowCommands(host, *panes);       // the refreshes of views, the chart, databases and pictures
+//     BindWindowCommands(host, *panes);       // the refreshes of views, the chart and pictures
 class MainPanes : public QWidget {
 public:
     explicit MainPanes(Host host);

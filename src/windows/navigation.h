@@ -5,7 +5,6 @@
 
 #include <QImage>
 #include <QWidget>
-#include <vector>
 
 // The whole chart of nuclides in small, a dot for each nucleus, over the chart itself. A click in it goes there; arrows
 // at its edges turn the chart by a page, and two labels go to the projectile and to the setting fragment.

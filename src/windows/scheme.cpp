@@ -53,7 +53,6 @@ class SchemeWalk {
 public:
     struct Icon {
         BLOCK* block;
-        QRectF place;
         QPainterPath shape;
     };
     std::vector<Icon> icons;
@@ -71,19 +70,19 @@ public:
             const bool selected = !pointedAt.empty() && block->GetShortLabel() == pointedAt;
             const size_t colour = behindCup ? DisabledColour : selected ? SelectedColour : ColourOf(*block);
             const Colour& c = Settings().scheme.colours[colour];
-            SetColour(QColor(c.red, c.green, c.blue), 1);
+            SetColour(QColor(c.red, c.green, c.blue));
             if (!DrawBlock(*block)) continue;
-            icons.push_back({block, place, shape});
+            icons.push_back({block, shape});
             bounds |= place;
             behindCup |= block->IsFaradayCup();
         }
     }
 
 private:
-    void SetColour(QColor colour, double width)
+    void SetColour(QColor colour)
     {
         if (!painter) return;
-        painter->setPen(QPen(colour, width));
+        painter->setPen(QPen(colour, 1));
         painter->setBrush(colour);
     }
     void Extend(QPointF point)

@@ -77,7 +77,6 @@ QList<Row> TDOB::CommonRows()
         button->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
         return button;
     };
-    const QString none = "none";
     lines << Row{Group("Calculate the Values using the Setting fragment from",
                        {{"Previous", wide(Button(FromPrevious, "", BlockIcon(*previousBlock))), "Next",
                          wide(Button(FromNext, "", nextBlock ? BlockIcon(*nextBlock) : ""))}})};
@@ -200,10 +199,8 @@ void TDOB::ReadCalibrationFile()
         if (!problem.empty()) user.Show(Box::Error, problem, AbsolutePath(name, Paths().userDir + "calibrations"));
     }
     // Only a table tells the set field and the current.
-    for (int r = 2; r < static_cast<int>(rows.size()); ++r) {
-        rows[r].shown = calibration.GetColumns() >= (r == 2 ? 3 : 2);
-        ShowRow(Selector + r, rows[r].shown);
-    }
+    for (int r = 2; r < static_cast<int>(rows.size()); ++r)
+        ShowRow(Selector + r, calibration.GetColumns() >= (r == 2 ? 3 : 2));
 }
 
 // ---------------------------------------------------------------- charge, mode and neighbours

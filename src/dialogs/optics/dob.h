@@ -30,7 +30,6 @@ protected:
         const char* unit;
         const char* format;
         double value = 0;
-        bool shown = true;
     };
     enum Feature { HasCalibration = 1, HasModes = 2 };    // a ".cal" file; the choice between section and element
 

@@ -1,6 +1,7 @@
 #include "nucdata/isotopemap.h"
 
 #include "platform/files.h"
+#include "platform/options.h"
 #include "platform/paths.h"
 
 #include <algorithm>
@@ -100,6 +101,14 @@ bool WriteDiscoveryTable() { return DiscoveryMap().Write(UserMapPath(DiscoveryFi
 int GetIsotopeCodeZN(int Z, int N) { return KnownCode(KnownMap().Get(Z, N)); }
 int GetDiscoveryCodeZN(int Z, int N) { return KnownCode(DiscoveryMap().Get(Z, N)); }
 int GetMapCodeZN(int Z, int N) { return ChosenIsotopes().Get(Z, N); }
+
+int GetShownIsotopeCode(const Celement& nucleus)
+{
+    const int code = GetIsotopeCode(nucleus);
+    const bool hidden = (code == IsotopeCode::Unbound && !Options().ShowUnbound) ||
+                        (code == IsotopeCode::Unknown && !Options().ShowUnknown);
+    return hidden ? 0 : code;
+}
 
 void SetIsotopeCode(const Celement& nucleus, int code) { KnownMap().Set(nucleus.GetZ(), nucleus.GetN(), code); }
 void SetDiscoveryCode(const Celement& nucleus, int code) { DiscoveryMap().Set(nucleus.GetZ(), nucleus.GetN(), code); }

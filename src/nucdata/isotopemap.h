@@ -48,6 +48,7 @@ int GetIsotopeCodeZN(int Z, int N);
 int GetDiscoveryCodeZN(int Z, int N);
 int GetMapCodeZN(int Z, int N);
 inline int GetIsotopeCode(const Celement& nucleus) { return GetIsotopeCodeZN(nucleus.GetZ(), nucleus.GetN()); }
+int GetShownIsotopeCode(const Celement& nucleus);    // 0 also for unbound and unknown ones that the options hide
 inline int GetDiscoveryCode(const Celement& nucleus) { return GetDiscoveryCodeZN(nucleus.GetZ(), nucleus.GetN()); }
 inline int GetMapCode(const Celement& nucleus) { return GetMapCodeZN(nucleus.GetZ(), nucleus.GetN()); }
 void SetIsotopeCode(const Celement& nucleus, int code);

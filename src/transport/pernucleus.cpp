@@ -149,10 +149,7 @@ bool CalcNucleusTransmission(RunMonitor& monitor, const WalkOptions& options)
 {
     OptionRecord& o = Options();
     const Creglage& nucleus = CurrentNucleus();
-    const int status = GetIsotopeCode(nucleus);
-    if (status < 1 || (status == IsotopeCode::Unbound && !o.ShowUnbound) ||
-        (status == IsotopeCode::Unknown && !o.ShowUnknown))
-        return true;
+    if (GetShownIsotopeCode(nucleus) < 1) return true;
     const auto isKnown = [&] {
         return !options.blockStatistics && FindCalculatedNucleus(nucleus, MatchKind::SameMechanism, o.mechanism) >= 0;
     };

@@ -1,5 +1,7 @@
 #include "ui/colorcontrol.h"
 
+#include "ui/picture.h"
+
 #include <QColorDialog>
 #include <QPainter>
 
@@ -11,7 +13,7 @@ void TColorControl::SetColor(Colour value)
 
 bool TColorControl::ChooseColor()
 {
-    const QColor chosen = QColorDialog::getColor(QColor(colour.red, colour.green, colour.blue), window());
+    const QColor chosen = QColorDialog::getColor(ToColor(colour), window());
     if (!chosen.isValid()) return false;
     SetColor({chosen.red(), chosen.green(), chosen.blue()});
     return true;
@@ -25,7 +27,7 @@ QSize TColorControl::sizeHint() const
 void TColorControl::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    const QColor ground(colour.red, colour.green, colour.blue);
+    const QColor ground = ToColor(colour);
     painter.setPen(hasFocus() ? palette().color(QPalette::Highlight) : palette().color(QPalette::Mid));
     painter.setBrush(ground);
     painter.drawRect(rect().adjusted(0, 0, -1, -1));

@@ -1,5 +1,7 @@
 #include "ui/picture.h"
 
+#include "platform/options.h"
+
 #include <QtWidgets>
 #include <QPdfWriter>
 #include <QPrintDialog>
@@ -44,6 +46,17 @@ QFont SharedFont(int number)
     font.setPixelSize(QFontInfo(font).pixelSize());    // points would depend on the device
     return font;
 }
+
+double HeightOf(int sharedFont) { return QFontMetricsF(SharedFont(sharedFont)).height(); }
+
+QFont FixedFont(double size_pt)
+{
+    QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
+    font.setPointSizeF(size_pt);
+    return font;
+}
+
+QColor ToColor(const Colour& colour) { return {colour.red, colour.green, colour.blue}; }
 
 QRectF PlaceOnPage(QSizeF page, PagePart part)
 {

@@ -9,6 +9,7 @@
 
 class QPagedPaintDevice;
 class QPrinter;
+struct Colour;
 
 // Maps logical coordinates, y upward, onto a place in painter units; inverted() maps the mouse back.
 QTransform MapUpward(QRectF place, QRectF logical);
@@ -19,6 +20,10 @@ void DrawText(QPainter& painter, QPointF at, double height, Qt::Alignment alignm
 
 // The fonts that panes and plots share, 1 to 9. They follow the font size of the program.
 QFont SharedFont(int number);
+double HeightOf(int sharedFont);
+QFont FixedFont(double size_pt);    // all letters equally wide, for columns
+
+QColor ToColor(const Colour& colour);
 
 // What a printed window takes of the page: all to its edges or, within margins, all, the upper half, or a place at the top
 // left.

@@ -36,13 +36,11 @@ ChartCell ChartCells::Describe(int Z, int N) const
 {
     const OptionRecord& options = Options();
     ChartCell cell;
-    const int status = GetIsotopeCodeZN(Z, N);
-    if (status < 1 || (status == IsotopeCode::Unbound && !options.ShowUnbound)
-        || (status == IsotopeCode::Unknown && !options.ShowUnknown))
-        return cell;
+    const Celement nucleus(Z, N);
+    const int status = GetShownIsotopeCode(nucleus);
+    if (status < 1) return cell;
     cell.status = std::min(status, IsotopeCode::Count - 1);
 
-    const Celement nucleus(Z, N);
     if (options.mechanism == Mechanism::FusionResidue && nucleus.IsSameNucleus(FusionCompound()))
         cell.mark = ChartCell::CompoundNucleus;
     else if (nucleus.IsBeam())

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "ui/picture.h"
 
 #include <QtWidgets>
 #include <cctype>
@@ -73,11 +74,7 @@ TCompoundDlg::TCompoundDlg(Host host, Compound& material)
     if (!groups) return;
 
     // Names, formulas and densities stand in columns, so the lists need a font of even width.
-    const QFont fixed = [] {
-        QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
-        font.setPointSizeF(QApplication::font().pointSizeF());
-        return font;
-    }();
+    const QFont fixed = FixedFont(QApplication::font().pointSizeF());
     const auto columns = [](const char* name, const char* formula, const char* density) {
         return Format("%-28s %-17s %s", name, formula, density);
     };

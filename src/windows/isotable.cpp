@@ -11,8 +11,6 @@
 
 #include <QtWidgets>
 
-static QColor ToColor(const Colour& c) { return {c.red, c.green, c.blue}; }
-
 bool& ChartOpenAfterCalc()
 {
     static bool open = true;

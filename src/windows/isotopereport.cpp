@@ -47,11 +47,12 @@ static std::string Row(char marker, int column, const std::string& text)
 // Nuclei that the calculations pass over; null for all others.
 static const char* WhyPassedOver(const Celement& nucleus)
 {
-    const int code = GetIsotopeCode(nucleus);
-    if (code <= 0) return "Isotope does not exist!";
-    if (code == IsotopeCode::Unbound && !Options().ShowUnbound) return "Unbound isotope!  See \"isotope show options\".";
-    if (code == IsotopeCode::Unknown && !Options().ShowUnknown) return "Unknown isotope!  See \"isotope show options\".";
-    return nullptr;
+    if (GetShownIsotopeCode(nucleus) > 0) return nullptr;
+    switch (GetIsotopeCode(nucleus)) {
+        case IsotopeCode::Unbound: return "Unbound isotope!  See \"isotope show options\".";
+        case IsotopeCode::Unknown: return "Unknown isotope!  See \"isotope show options\".";
+        default: return "Isotope does not exist!";
+    }
 }
 
 IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucleus(nucleus), contents(contents)

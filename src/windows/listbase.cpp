@@ -9,13 +9,6 @@
 #include <QPrinter>
 #include <algorithm>
 
-static QFont FixedFont(double size_pt)
-{
-    QFont font = QFontDatabase::systemFont(QFontDatabase::FixedFont);
-    font.setPointSizeF(size_pt);
-    return font;
-}
-
 TListBaseWin::TListBaseWin(Host host, const std::string& title)
     : QWidget(host.parent, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),    // above its parent
       user(host.user), commands(host.commands), page(new QPlainTextEdit),

@@ -92,8 +92,7 @@ void TNavigation::DrawMap()
         for (int N = 0; N < MapN; ++N) {
             const int code = GetIsotopeCodeZN(Z, N);
             if (code < 1 || code >= DecayClassCount) continue;
-            const Colour& c = settings.decayBackground[code];
-            const QColor colour(c.red, c.green, c.blue);
+            const QColor colour = ToColor(settings.decayBackground[code]);
             // Light classes would vanish on the light ground.
             line[N] = (dark ? colour : colour.darker(112)).rgb();
         }

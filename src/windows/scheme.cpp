@@ -69,8 +69,7 @@ public:
             shape = {};
             const bool selected = !pointedAt.empty() && block->GetShortLabel() == pointedAt;
             const size_t colour = behindCup ? DisabledColour : selected ? SelectedColour : ColourOf(*block);
-            const Colour& c = Settings().scheme.colours[colour];
-            SetColour(QColor(c.red, c.green, c.blue));
+            SetColour(ToColor(Settings().scheme.colours[colour]));
             if (!DrawBlock(*block)) continue;
             icons.push_back({block, shape});
             bounds |= place;
@@ -217,10 +216,9 @@ private:
         if (half < 1 && count > 0) count = 0, gap = length;
         const QPen before = painter ? painter->pen() : QPen();
         const QBrush brush = painter ? painter->brush() : QBrush();
-        const Colour& c = Settings().scheme.colours[behindCup ? DisabledColour : QuadrupoleColour];
         if (painter) {
             painter->setPen(QPen(before.color(), std::floor(0.1 * scale + 1)));
-            painter->setBrush(QColor(c.red, c.green, c.blue));
+            painter->setBrush(ToColor(Settings().scheme.colours[behindCup ? DisabledColour : QuadrupoleColour]));
         }
         const double end = pen.s + length;
         Go(gap);

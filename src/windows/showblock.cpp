@@ -167,8 +167,6 @@ static std::pair<QColor, int> HeadingOf(const BLOCK& block)
     return {multipole ? QColor(10, 10, 200) : QColor(175, 45, 45), 2};
 }
 
-static double HeightOf(int font) { return QFontMetricsF(SharedFont(font)).height(); }
-
 TShowBlock::TShowBlock(Host host, BLOCK& block, bool behindCup)
     : Picture(host.parent), block(block),
       button(new TMyGlyphButton(this, "", "", block.IsOptical() ? QColor(210, 240, 8) : QColor(230, 240, 8))),

@@ -11,7 +11,6 @@
 
 #include <QtWidgets>
 
-static double HeightOf(int font) { return QFontMetricsF(SharedFont(font)).height(); }
 static double WidthOf(int font, const QString& text) { return QFontMetricsF(SharedFont(font)).horizontalAdvance(text); }
 static QString Text(const std::string& text) { return QString::fromStdString(text); }
 

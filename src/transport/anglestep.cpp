@@ -1,6 +1,6 @@
 // Angles: behind the reaction, through matter, and within the acceptance of a block.
 
-#include "beamline/block_gfs.h"
+#include "beamline/block_optic.h"
 #include "beamline/lineoptics.h"
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
@@ -44,6 +44,15 @@ double FindProductAngle(double mass_u, double longitudinal, double transverse, d
         (density(middle) > least ? low : high) = middle;
     }
     return high;
+}
+
+void FillProductAngles(distribution& angles, double mass_u, double longitudinal, double transverse, double energy_MeV)
+{
+    const double range = FindProductAngle(mass_u, longitudinal, transverse, energy_MeV, 0.002);
+    angles.SetLimits(-range, range);
+    for (int i = 0; i <= angles.GetLastIndex(); ++i)
+        angles.SetValueAt(i, CalcAngularAcceptanceFactor(mass_u, longitudinal, transverse, energy_MeV,
+                                                         angles.GetBinX(i) * 0.001));
 }
 
 double Walk::CalcAngleAfterReaction(Ccalc& record)
@@ -90,12 +99,8 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
             if (o.mechanism == Mechanism::FusionResidue) across = reactionWidth;
             const double mass = record.GetNuclearMass(), E = mass * energy;
             const double longitudinal = Sqr(GammaFromEnergy(energy) * reactionWidth), transverse = Sqr(across);
-            const double range = FindProductAngle(mass, longitudinal, transverse, E, 0.002);
             distribution& angles = scratch.New();
-            angles.SetLimits(-range, range);
-            for (int i = 0; i <= angles.GetLastIndex(); ++i)
-                angles.SetValueAt(i, CalcAngularAcceptanceFactor(mass, longitudinal, transverse, E,
-                                                                 angles.GetBinX(i) * 0.001));
+            FillProductAngles(angles, mass, longitudinal, transverse, E);
             Dump(angles, "angle after reaction, mrad");
             reactionAngle[0] = reactionAngle[1] = &angles;
         }
@@ -178,8 +183,7 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
 {
     if (!valid) return;
     Scratch::Frame frame(scratch);
-    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<BLOCK_GFS&>(block).GetGas()
-                                                         : &static_cast<BLOCK_Compound&>(block).material;
+    const Compound* const layer = LayerOf(block);
     double thickness = layer ? layer->GetEntry3() : 0;
     if (Options().mechanism == Mechanism::Isol && &block == &Blocks().Stripper()) thickness = 0;
 
@@ -230,7 +234,7 @@ static void WeightBySinAngle(distribution& angles_mrad)
         angles_mrad.ScaleBin(i, std::sin(std::abs(angles_mrad.GetBinX(i)) * 0.001));
 }
 
-double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record)
+double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
 {
     Scratch::Frame frame(scratch);
     acceptanceCut = false;
@@ -278,7 +282,6 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record)
         set.SetArgument(e4E, false);
         set.Regrid();
     }
-    (void)record;
     return total;
 }
 

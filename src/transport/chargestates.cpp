@@ -1,7 +1,7 @@
 #include "transport/chargestates.h"
 
-#include "beamline/block_gfs.h"
 #include "beamline/block_compound.h"
+#include "beamline/block_optic.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"
@@ -10,6 +10,7 @@
 #include "platform/user.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
+#include "transport/walk.h"
 
 #include <algorithm>
 
@@ -132,18 +133,11 @@ bool Combinations::Run(int level, double energy, BLOCK* start, double product)
     BLOCK_Optic* const next = start ? FindTunedDownstream(start->GetNextEnabled(), true) : nullptr;
     for (BLOCK* block = start ? start->GetNextEnabled() : nullptr; block && next; block = block->GetNextEnabled()) {
         if (block->IsFaradayCup() || (block == next && !block->IsGasFilledSeparator())) break;
-        const Compound* here = nullptr;
-        bool counts = true;
-        if (block->IsGasFilledSeparator())
-            here = static_cast<BLOCK_GFS*>(block)->GetGas();
-        else if (block->IsMaterialBlock()) {
-            here = &static_cast<BLOCK_Compound*>(block)->material;
-            counts = static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates();
-        }
+        const Compound* const here = LayerOf(*block);
         if (here && here->GetEntry3() > 0) {
             energy = GetEnergyAfterLayer(record, energy, *here, here->GetEntry3());
             if (!(energy > 0)) return true;    // the ion stops
-            if (counts) {
+            if (!block->IsMaterialBlock() || static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates()) {
                 layer = here;
                 sources[level] = block;
                 behindLayer = energy;
@@ -237,9 +231,7 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
     if (BLOCK_Optic* tuned = FindTunedUpstream(source)) start = tuned;
     double energy = product->energy_MeVu;
     for (BLOCK* block = source; block && block != start; block = block->GetPrevEnabled()) {
-        const Compound* layer = block->IsMaterialBlock()          ? &static_cast<BLOCK_Compound*>(block)->material
-                                : block->IsGasFilledSeparator() ? static_cast<BLOCK_GFS*>(block)->GetGas()
-                                                                : nullptr;
+        const Compound* const layer = LayerOf(*block);
         if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
     }
     return Combinations(record, monitor, options, statistics).Run(CountTunedBefore(source), energy, start, 1);

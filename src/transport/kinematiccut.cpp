@@ -6,10 +6,10 @@
 
 // Fission fragments fly on a sphere: after a cut in momentum only some directions are left. The window of energies that
 // pass, widened by all that is not kinematics, cuts the sphere, and with it the angles at the target.
-bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
+void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
 {
-    if (!wide || Options().FisMomCutForAngDist == 0) return false;
-    if (!(block.planes[0].spaceFactor * block.planes[1].spaceFactor > 1e-99)) return false;
+    if (!wide || Options().FisMomCutForAngDist == 0) return;
+    if (!(block.planes[0].spaceFactor * block.planes[1].spaceFactor > 1e-99)) return;
 
     if (block.planes[0].spaceFactor * block.planes[1].spaceFactor < 0.999) momentaCut = true;
 
@@ -33,7 +33,7 @@ bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
     const double passed = kinematics.CutEnergy(low, high);
     if (!(passed > 0)) {
         block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
-        return false;
+        return;
     }
     kinematics.ProjectMatrix();
     if (anglesToo && passed < 0.9999)
@@ -46,5 +46,4 @@ bool Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
                 if (all > 1e-20) initial.ScaleBin(i, std::min(now.Value(angle) / all, 1.0));
             }
         }
-    return true;
 }

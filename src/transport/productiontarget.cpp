@@ -125,6 +125,20 @@ double D2calc::SumRate()
     return rate_pps;
 }
 
+// The distributions of all links together, weighted with their rates.
+distribution& D2calc::SumSlot(int slot)
+{
+    std::vector<const distribution*> parts;
+    std::vector<double> weights;
+    for (const P2D& link : links) {
+        parts.push_back(&*link.transfer.slots[slot]);
+        weights.push_back(link.rate_pps);
+    }
+    distribution& sum = *transfer.slots[slot];
+    sum.SumOf(static_cast<int>(parts.size()), parts.data(), LinearMethod, false, weights.data(), 2);
+    return sum;
+}
+
 double D2calc::ComputeTotal(bool withMatrix)
 {
     const int method = Settings().secTarget.method;
@@ -148,19 +162,11 @@ double D2calc::ComputeTotal(bool withMatrix)
             between += link.rate_pps * Sqr(link.transfer.statistics[slot].mean - mean) / rate_pps;
         total = {mean, std::sqrt(variance + between), low, high};
     }
-    if (method == 0) {
-        std::vector<const distribution*> parts(links.size());
-        std::vector<double> weights(links.size());
+    if (method == 0)
         for (int slot = 0; slot < Trans2block::SlotCount; ++slot) {
-            for (size_t i = 0; i < links.size(); ++i) {
-                parts[i] = &*links[i].transfer.slots[slot];
-                weights[i] = links[i].rate_pps;
-            }
-            distribution& sum = *transfer.slots[slot];
-            sum.SumOf(static_cast<int>(parts.size()), parts.data(), LinearMethod, false, weights.data(), 2);
+            distribution& sum = SumSlot(slot);
             transfer.statistics[slot] = {sum.GetMean(), sum.GetSigma(), sum.GetLowEdge(), sum.GetHighEdge()};
         }
-    }
     energy_MeVu = transfer.statistics[Trans2block::Energy].mean;
     energyWidth_MeVu = transfer.statistics[Trans2block::Energy].width;
     if (const P2D* strongest = GetStrongestLink())
@@ -206,15 +212,7 @@ void D2calc::MergeSets(bool withMatrix)
         low = std::min(low, axis.GetLowEdge());
         high = std::max(high, axis.GetHighEdge());
     }
-    for (int slot : {Trans2block::XAngle, Trans2block::YAngle}) {
-        std::vector<const distribution*> parts;
-        std::vector<double> weights;
-        for (const P2D& link : links) {
-            parts.push_back(&*link.transfer.slots[slot]);
-            weights.push_back(link.rate_pps);
-        }
-        transfer.slots[slot]->SumOf(static_cast<int>(parts.size()), parts.data(), LinearMethod, false, weights.data(), 2);
-    }
+    for (int slot : {Trans2block::XAngle, Trans2block::YAngle}) SumSlot(slot);
     sum[argument].SetLimits(low, std::max(high, low + 1e-6));
     sum.MapToArgument();
     sum.ClearAll();
@@ -460,10 +458,8 @@ int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compoun
             const double mass = product.GetNuclearMass(), T = mass * std::max(parentAtMiddle, 1e-3);
             const double longitudinal = Sqr(reactionWidth), transverse = Sqr(totalWidth);
             if (settings.method != 1) {
-                const double range = FindProductAngle(mass, longitudinal, transverse, T, 0.002);
-                distribution reaction(-range, range, settings.NP2), strag(-1, 1, settings.NP2);
-                for (int i = 0; i <= reaction.GetLastIndex(); ++i)
-                    reaction.SetValueAt(i, CalcAngularAcceptanceFactor(mass, longitudinal, transverse, T, reaction.GetBinX(i) * 0.001));
+                distribution reaction(-1, 1, settings.NP2), strag(-1, 1, settings.NP2);
+                FillProductAngles(reaction, mass, longitudinal, transverse, T);
                 strag.FillGauss(-3 * scattering, 3 * scattering, 0, scattering);
                 for (int slot : {Slot::XAngle, Slot::YAngle}) {
                     distribution before = *parent.transfer.slots[slot];

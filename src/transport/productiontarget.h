@@ -98,6 +98,7 @@ public:
 
 private:
     size_t totalled = 0;                       // links in the present totals
+    distribution& SumSlot(int slot);
     void MergeSets(bool withMatrix);
 };
 

@@ -214,26 +214,24 @@ double CalcOverallTransmission(const Celement& nucleus, bool estimate)
     return sum > 0 ? rate / sum * 100 : NoValue;
 }
 
-// Particles per second made in the target (or where a secondary beam is made), before any loss.
-static double ProductionRate(const Ccalc& record)
+double CalcProduction(const Ccalc& record, double beamParticles)
 {
-    const double beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
     const int mechanism = record.GetMechanism();
-    if (record.GetFlag() || (record.IsBeam() && mechanism == 0)) return beam_pps;
+    if (record.GetFlag() || (record.IsBeam() && mechanism == 0)) return beamParticles;
 
     const double sigma = record.Get(ColCrossSectionTarget);
     if (mechanism >= MechanismSecondaryTarget) {
         const BLOCK* block = FindChargeChangingBlock(mechanism - MechanismSecondaryTarget);
-        return block ? beam_pps * sigma * static_cast<const BLOCK_Compound*>(block)->material.GetAtomsPerMillibarn() : 0;
+        return block ? beamParticles * sigma * static_cast<const BLOCK_Compound*>(block)->material.GetAtomsPerMillibarn() : 0;
     }
-    if (mechanism == Mechanism::Isol) return beam_pps * sigma;
-    return beam_pps * (Blocks().Target().material.GetAtomsPerMillibarn() * sigma +
-                       Blocks().Stripper().material.GetAtomsPerMillibarn() * record.Get(ColCrossSectionStripper));
+    if (mechanism == Mechanism::Isol) return beamParticles * sigma;
+    return beamParticles * (Blocks().Target().material.GetAtomsPerMillibarn() * sigma +
+                            Blocks().Stripper().material.GetAtomsPerMillibarn() * record.Get(ColCrossSectionStripper));
 }
 
 double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include)
 {
-    double rate = ProductionRate(record);
+    double rate = CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
     for (BLOCK* b = Blocks().First(); b; b = b->GetNextActive()) {
         if (b != block || include) rate *= record.GetOfBlock(*b, BlockColTransmission);
         if (b == block) break;

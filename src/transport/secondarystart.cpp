@@ -156,7 +156,7 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
         if (b == &block) break;
     }
     transmission /= std::max(record.GetOfBlock(block, BlockColChargeRatio), 1e-99);
-    entry.rate_pps = transmission * Projectile().GetIntensity(IntensityUnit::pps) * ProductionFactor(record);
+    entry.rate_pps = transmission * Projectile().GetIntensity(IntensityUnit::pps) * CalcProduction(record, 1);
     if (!(entry.rate_pps > std::max(Settings().secTarget.threshold, Options().rateThreshold))) return;
 
     entry.energyIn_MeVu = parent.energyIn;

@@ -19,10 +19,10 @@
 static double Element(double value) { return std::abs(value) < 1e-8 ? 0 : value; }
 static double Floored(double value) { return std::abs(value) < 1e-10 ? 1e-10 : value; }
 
-// Energy and arrival time of the nucleus at a block with a radio-frequency field.
+// Energies and arrival times at a block with a radio-frequency field, for slow, mean and fast ions of the nucleus.
 struct Arrival {
-    double energy, energyWidth;    // MeV/u
-    double time, timeWidth;        // ns from the target
+    double energy_MeVu[3];
+    double time_ns[3];    // from the target
 };
 static Arrival GetArrival(BLOCK& block, const Ccalc& record)
 {
@@ -34,8 +34,10 @@ static Arrival GetArrival(BLOCK& block, const Ccalc& record)
     request.tofStart = Blocks().First();
     request.tofStop = request.energyBlock = &block;
     TraceTestRays(request);
-    return {request.energyThere_MeVu.mean, request.energyThere_MeVu.width, request.tof_ns.mean,
-            std::max(request.tofSpread_ns, 0.0)};
+    const double energy = request.energyThere_MeVu.mean, energyWidth = request.energyThere_MeVu.width;
+    const double time = request.tof_ns.mean, timeWidth = std::max(request.tofSpread_ns, 0.0);
+    return {{std::max(energy - energyWidth, 0.0), energy, energy + energyWidth},
+            {time + timeWidth, time, std::max(time - timeWidth, 0.0)}};
 }
 
 // An RF buncher changes the energy of each ion by its time of arrival; early ions are the fast ones, so a line through
@@ -43,10 +45,8 @@ static Arrival GetArrival(BLOCK& block, const Ccalc& record)
 void Walk::ApplyBuncher(BLOCK& block, const Ccalc& record)
 {
     const auto& buncher = static_cast<const BLOCK_Buncher&>(block);
-    const Arrival at = GetArrival(block, record);
-    if (!(at.energy > 0)) return;
-    const double E[3] = {std::max(at.energy - at.energyWidth, 0.0), at.energy, at.energy + at.energyWidth};
-    const double t[3] = {at.time + at.timeWidth, at.time, std::max(at.time - at.timeWidth, 0.0)};
+    const auto [E, t] = GetArrival(block, record);
+    if (!(E[1] > 0)) return;
     double momentumBefore[5], momentumBehind[5];
     for (int i = 0; i < 5; ++i) {
         const double energy = i % 2 ? (E[i / 2] + E[i / 2 + 1]) / 2 : E[i / 2];
@@ -73,11 +73,9 @@ void Walk::ApplyBuncher(BLOCK& block, const Ccalc& record)
 double Walk::CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, double& offset)
 {
     const auto& kicker = static_cast<const BLOCK_Kicker&>(block);
-    const Arrival at = GetArrival(block, record);
+    const auto [E, t] = GetArrival(block, record);
     slope = offset = 0;
-    if (!(at.energy > 0)) return 0;
-    const double E[3] = {std::max(at.energy - at.energyWidth, 0.0), at.energy, at.energy + at.energyWidth};
-    const double t[3] = {at.time + at.timeWidth, at.time, std::max(at.time - at.timeWidth, 0.0)};
+    if (!(E[1] > 0)) return 0;
     double momentum[3], kick[3];
     for (int i = 0; i < 3; ++i) {
         momentum[i] = MomentumFromEnergy(record, E[i]);
@@ -105,8 +103,7 @@ static double FillOpening(distribution& gate, const SlitLimits& slits, const dis
     return width;
 }
 
-// Returns the transmission of the block.
-double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
+void Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
 {
     Scratch::Frame frame(scratch);
     const OptionRecord& o = Options();
@@ -124,7 +121,7 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         here.angleWidth_mrad = there.angleWidth_mrad;
     }
     slitCut = false;
-    if (!valid) return 0;
+    if (!valid) return;
 
     BLOCK_Optic* const optic = block.IsOptical() ? static_cast<BLOCK_Optic*>(&block) : nullptr;
     const BLOCK_Optic* const latest = optic ? optic : FindOpticalUpstream(&block);    // whose map holds at this block
@@ -245,7 +242,7 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         distribution* terms[6] = {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum};
         const double fraction = slits ? here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight()) : 1;
         here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
-        if (!(fraction > 0)) return 0;
+        if (!(fraction > 0)) return;
         if (fraction > 1 - 1e-6)
             here.positionOut = here.positionIn;
         else {
@@ -269,7 +266,7 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
             bool angleCut = false;
             for (int k = 0; k < 5; ++k) {
                 cut[k] = &scratch.New();
-                const bool done = CutWithGate(6, width, terms, gate, sources[k], *cut[k], k, scales[k], block, tags[k], plane);
+                const bool done = CutWithGate(width, terms, gate, sources[k], *cut[k], k, scales[k], block, tags[k], plane);
                 slitCut |= done;
                 if (k == 1) angleCut = done;
                 if (k == 4 && done && (lo + hi) / 2 > 1e-4) {
@@ -296,27 +293,25 @@ double Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
             if (angleCut && wide && o.FisMomCutForAngDist != 0) {
                 distribution& accepted = scratch.Copy(same.currA);
                 accepted.NormalizeToMax();
-                if (!(kinematics.Evaluate(plane, accepted) > 0)) return 0;
+                if (!(kinematics.Evaluate(plane, accepted) > 0)) return;
             }
         }
         Convolve(sum, {terms[0], terms[1], terms[2], terms[3]}, SplineMethod);
         here.positionWidth_mm = sum.ComputeMoments();
     }
-    return block.GetTransmission();
 }
 
 // One of the terms that add up to the position keeps what passes the slit together with the others. The cut goes back to
 // the distribution at the target from which the term comes, by its scale. True when it cut something.
-bool Walk::CutWithGate(int count, double width, distribution* components[], const distribution& gate,
-                       distribution* target, distribution& out, int k, double scale, BLOCK& block, const char* tag,
-                       int plane)
+bool Walk::CutWithGate(double width, distribution* const (&components)[6], const distribution& gate, distribution* target,
+                       distribution& out, int k, double scale, BLOCK& block, const char* tag, int plane)
 {
     const distribution& source = *components[k];
     out = source;
     if (scale == 0) return false;
     Scratch::Frame frame(scratch);
     distribution* terms[6];
-    std::copy_n(components, count, terms);
+    std::ranges::copy(components, terms);
     terms[k] = &scratch.Copy(gate);
     distribution& passes = scratch.New();    // the values of the term that pass
     const auto dump = [&](const distribution& shape, const char* label) {
@@ -324,7 +319,7 @@ bool Walk::CutWithGate(int count, double width, distribution* components[], cons
     };
     dump(gate, "CUT gateI");
     dump(source, "CUT input");
-    passes.ConvolveList(count, terms, SplineMethod, false, 0);
+    passes.ConvolveList(6, terms, SplineMethod, false, 0);
     passes.ScaleAxis(-1, false);
     passes.Normalize();
     dump(passes, "CUT gate_convI");

@@ -193,8 +193,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     }
 
     // From every depth of the target comes another energy.
-    double meanEnergy = 0;
-    CalcTargetEnergyDistributions(record, meanEnergy, energies);
+    const double meanEnergy = CalcTargetEnergyDistributions(record, energies);
     Dump(energies, "X1 carre square, MeV/u");
     if (!(target.GetTransmission() > 0)) return false;
 
@@ -388,8 +387,9 @@ void Walk::SpreadPositions(BLOCK& block, double lateral_mm)
     }
 }
 
-// Energies behind the target for reactions spread evenly over its depth. Ions that stop have energies below 0.
-double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, distribution& energies)
+// Energies behind the target for reactions spread evenly over its depth. Ions that stop have energies below 0. Returns
+// the mean of the others, 0 when there are none.
+double Walk::CalcTargetEnergyDistributions(Ccalc& record, distribution& energies)
 {
     const OptionRecord& o = Options();
     BLOCK_Cible& target = Target();
@@ -453,7 +453,7 @@ double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, di
     }
     energies.NormalizeIntegral(1);
     Dump(energies, "carre - E-target");
-    double fraction, sigma, maxValue, maxPosition;
+    double fraction, meanEnergy, sigma, maxValue, maxPosition;
     energies.GetPositivePartStats(fraction, meanEnergy, sigma, maxValue, maxPosition);
 
     if (o.mechanism == Mechanism::Fragmentation && !isBeam && o.velocityMethod == ConvolutionVelocity) {
@@ -468,7 +468,8 @@ double Walk::CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, di
     if (o.SecondaryReactions && (o.mechanism == Mechanism::Fragmentation || wide) && !record.secondaryCoefApplied &&
         SecondaryReactionMemory().GetMechanism() == o.mechanism)
         target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
-    return target.unstoppedFactor = exits / (n + 1);
+    target.unstoppedFactor = exits / (n + 1);
+    return meanEnergy;
 }
 
 bool Walk::CalcStripperDistributions(Ccalc& record)
@@ -487,8 +488,8 @@ bool Walk::CalcStripperDistributions(Ccalc& record)
             stripper.planes[plane].positionIn = stripper.planes[plane].positionOut = target.planes[plane].positionIn;
     } else {
         distribution& energies = scratch.New();
-        double energyOut = 0, energyIn = 0;
-        CalcStripperEnergyDistributions(record, energyOut, energies, energyIn);
+        double energyIn = 0;
+        const double energyOut = CalcStripperEnergyDistributions(record, energies, energyIn);
         Dump(energies, "X1 stripper, MeV/u");
         if (!(stripper.GetTransmission() > 0)) return false;
 
@@ -558,8 +559,8 @@ void Walk::FillSet(const Ccalc& record)
     set.ClearSetFlag();
 }
 
-double Walk::CalcStripperEnergyDistributions(const Ccalc& record, double& energyOut, distribution& result,
-                                             double& energyIn)
+// The same behind the stripper, with the mean energy before it.
+double Walk::CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn)
 {
     BLOCK_Cible& target = Target();
     BLOCK_Stripper& stripper = Blocks().Stripper();
@@ -633,12 +634,12 @@ double Walk::CalcStripperEnergyDistributions(const Ccalc& record, double& energy
         if (weights[0] > 0 || weights[1] > 0) result.SumOf(2, parts, LinearMethod, false, weights, 1);
     }
 
-    double sigma, maxValue, maxPosition;
+    double energyOut, sigma, maxValue, maxPosition;
     result.GetPositivePartStats(stripper.unstoppedFactor, energyOut, sigma, maxValue, maxPosition);
     const double middle = std::max(0.1, (energyIn + energyOut) / 2);
     stripper.unreactedFactor =
         std::exp(-material.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(record, material, middle));
-    return stripper.unstoppedFactor;
+    return energyOut;
 }
 
 // The energies of the kinematics behind a layer.

@@ -14,6 +14,7 @@
 
 class BLOCK;
 class BLOCK_Optic;
+class distribution;
 class distrFour;
 class MatrixKinem;
 struct RunMonitor;
@@ -83,6 +84,8 @@ double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double tr
                                    double theta_rad);
 // The angle (mrad) at which this density has fallen to a fraction of its maximum; 4000 when it never does.
 double FindProductAngle(double mass_u, double longitudinal, double transverse, double energy_MeV, double fraction);
+// The density over all angles (mrad) at which it counts.
+void FillProductAngles(distribution& angles, double mass_u, double longitudinal, double transverse, double energy_MeV);
 
 // A ray (x, a, y, b) as seen in axes that are turned by the angle, or from there back to those of the laboratory.
 enum class RayTurn { Back = 0, Into = 1 };

@@ -1,6 +1,6 @@
 // The line is set for one nucleus: every magnet to the momentum that the setting fragment has when it gets there.
 
-#include "beamline/block_gfs.h"
+#include "beamline/block_optic.h"
 #include "beamline/block_rf.h"
 #include "beamline/lineoptics.h"
 #include "beamline/transmissionanswers.h"
@@ -17,21 +17,6 @@
 #include <algorithm>
 #include <cmath>
 #include <vector>
-
-static bool HasKinematics(const Creglage& fragment)
-{
-    const int mechanism = Options().mechanism;
-    return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
-}
-
-// The matter of a block in the way of the beam; null for none.
-static const Compound* LayerOf(const BLOCK& block)
-{
-    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
-                            : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
-                                                         : nullptr;
-    return layer && layer->GetEntry3() != 0 ? layer : nullptr;    // a reversed line has layers that give energy back
-}
 
 static double CarryMomentum(const Celement& ion, double momentum, const BLOCK& block, bool backwards = false)
 {
@@ -55,17 +40,20 @@ static double FindOptimum(distribution& shape, bool kinematic)
     }
 }
 
-double CalcSettingFragmentOptimum()
+// The record is one of this ion and gets its results.
+static double CalcOptimumOf(const Creglage& ion, Ccalc& record)
 {
-    const Creglage& fragment = SettingFragment();
-    const bool kinematic = HasKinematics(fragment);
-    Ccalc& record = WorkCalc();
-    record.AssignSetting(fragment);
     record.SetResultsToOne();
     record.SetMechanism(Options().mechanism);
-    record.SetFlag(fragment.GetFlag());
+    record.SetFlag(ion.GetFlag());
     if (!(CalcFragmentEnergyRange(record, true).mean > 0)) return 0;
-    return TargetWalk().CalcOptimum(record, kinematic);
+    return TargetWalk().CalcOptimum(record, HasKinematics(ion));
+}
+
+double CalcSettingFragmentOptimum()
+{
+    WorkCalc().AssignSetting(SettingFragment());
+    return CalcOptimumOf(SettingFragment(), WorkCalc());
 }
 
 double Walk::CalcOptimum(Ccalc& record, bool kinematic)
@@ -77,7 +65,6 @@ double Walk::CalcOptimum(Ccalc& record, bool kinematic)
     section = 0;
     BLOCK_Cible& target = Target();
     BLOCK_Stripper& stripper = Blocks().Stripper();
-    target.ResetTransmission();
     stripper.ResetTransmission();
     CalcTargetSlitsDistribution();
     target.ResetTransmission();
@@ -295,12 +282,8 @@ void ConnectTransmission()
     answers.settingOptimum = [](const Creglage& ion) {
         const TargetState state;
         Ccalc record(ion);
-        record.SetResultsToOne();
-        record.SetMechanism(Options().mechanism);
-        record.SetFlag(ion.GetFlag());
         TransmissionAnswers::Optimum result;
-        if (CalcFragmentEnergyRange(record, true).mean > 0)
-            result.momentum = std::max(TargetWalk().CalcOptimum(record, HasKinematics(ion)), 0.0);
+        result.momentum = std::max(CalcOptimumOf(ion, record), 0.0);
         result.energy_MeVu = record.Get(ColEnergyAfterTarget);
         result.width_MeVu = record.Get(ColEnergyDeviation);
         return result;

@@ -27,6 +27,20 @@ distribution& Scratch::New()
 Walk& TargetWalk() { return Blocks().Target().GetData<Walk>(BlockUser::Transport); }
 MatrixKinem& TargetKinematics() { return TargetWalk().kinematics; }
 
+bool HasKinematics(const Creglage& fragment)
+{
+    const int mechanism = Options().mechanism;
+    return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
+}
+
+const Compound* LayerOf(const BLOCK& block)
+{
+    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
+                            : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
+                                                         : nullptr;
+    return layer && layer->GetEntry3() != 0 ? layer : nullptr;    // a reversed line has layers that give energy back
+}
+
 Walk::Walk() : energySpread(0, 1, Options().NP), anglePerMomentum(0, 1, Options().NP) { Resize(); }
 
 void Walk::Resize()
@@ -96,7 +110,7 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
     }
     record.SetMechanism(mechanism);
     record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
-    wide = mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !record.GetFlag();
+    wide = HasKinematics(record);
 
     valid = true;
     section = 0;
@@ -123,7 +137,7 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
 
         if (store) {
             FoldSecondaryReactions(record);
-            production = ProductionFactor(record);
+            production = CalcProduction(record, 1);
             const double rate = Projectile().GetIntensity(IntensityUnit::pps) * production *
                                 Transmission(target, record) * Transmission(stripper, record);
             if (rate < Options().rateThreshold && !options->keepAllRates) {
@@ -161,7 +175,6 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
 {
     BLOCK_Cible& target = Target();
     BLOCK_Stripper& stripper = Blocks().Stripper();
-    const bool fractionsFromRecord = !options->init && options->store && Options().chargeStatesOn;
 
     current = &target;
     CalcTargetSlitsDistribution();
@@ -169,10 +182,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     const double forward = CalcAngleAfterReaction(record);
     if (!(forward > 0)) return Step::Stop;
     CalcTargetDistributions(record, true);
-    if (options->init)
-        chargePrepared = PrepareChargeStateSections(target, record, 0);
-    else if (fractionsFromRecord)
-        target.chargeFactor = record.GetOfBlock(target, BlockColChargeRatio);
+    SelectChargeBehind(target, record);
     target.unstoppedFactor *= forward;
     if (!(Transmission(target, record) > 0)) return Step::Stop;
     if (options->blockStatistics) target.StoreDistributions(record);
@@ -181,10 +191,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     if (options->blockStatistics) stripper.ClearDistributionStats();
     CalcStripperDistributions(record);
     TransformMaterialBlock(stripper, record);
-    if (options->init)
-        chargePrepared |= PrepareChargeStateSections(stripper, record, 0);
-    else if (fractionsFromRecord)
-        stripper.chargeFactor = record.GetOfBlock(stripper, BlockColChargeRatio);
+    SelectChargeBehind(stripper, record);
     return Transmission(stripper, record) > 0 ? Step::Go : Step::Stop;
 }
 
@@ -197,9 +204,18 @@ bool Walk::StoreForPlot(BLOCK& block)
     return true;
 }
 
+// The charge fraction behind a material: a new one, or that of the record.
+void Walk::SelectChargeBehind(BLOCK_Compound& block, Ccalc& record)
+{
+    if (options->init)
+        chargePrepared |= PrepareChargeStateSections(block, record);
+    else if (options->store && Options().chargeStatesOn)
+        block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
+}
+
 // The fraction of the charge state that the next section of the line selects, behind this material. False when another
 // material comes before the next tuned block, or none does.
-bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record, int sectionBehind)
+bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record)
 {
     block.chargeFactor = 1;
     if (!(block.material.GetEntry3() > 0) || !Options().chargeStatesOn) return false;
@@ -209,7 +225,7 @@ bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record, int 
         if (next->IsMaterialBlock() && static_cast<BLOCK_Compound*>(next)->material.GetEntry3() > 0) return false;
     }
     const double energy = EnergyFromMomentum(record, block.momentumOut.GetMean());
-    const int charge = record.GetCharge(std::min(sectionBehind, Options().chargeSectionCount - 1));
+    const int charge = record.GetCharge(std::min(section, Options().chargeSectionCount - 1));
     CalcChargeStateDistribution(record, energy, block.material, true);
     const double fraction = ChargeDistribution()[record.GetZ() - charge];
     block.chargeFactor = fraction < Options().FragmentIndivid ? 0 : fraction;
@@ -246,16 +262,6 @@ void Walk::FoldSecondaryReactions(Ccalc& record)
     target.SetReactionFactor(1);
     record.secondaryCoefApplied = true;
     Transmission(target, record);
-}
-
-double Walk::ProductionFactor(const Ccalc& record) const
-{
-    if (record.GetFlag()) return 1;
-    const double sigma = record.Get(ColCrossSectionTarget);
-    if (secondaryTarget) return secondaryTarget->material.GetAtomsPerMillibarn() * sigma;
-    if (Options().mechanism == Mechanism::Isol) return sigma;
-    return Target().material.GetAtomsPerMillibarn() * sigma +
-           Blocks().Stripper().material.GetAtomsPerMillibarn() * record.Get(ColCrossSectionStripper);
 }
 
 Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
@@ -303,7 +309,7 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
         block.gasFactors[1] = record.GetOfBlock(block, BlockColChargeRatio);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
-    const double accepted = ApplyAngularAcceptance(block, record);
+    const double accepted = ApplyAngularAcceptance(block);
     if (!passes()) return Step::Stop;
     bool aligned = accepted < 0.9999 && wide;
     if (aligned) SumGaussAndAlign(block, record, true);
@@ -350,7 +356,7 @@ Walk::Step Walk::ProcessOptic(BLOCK_Optic& block, Ccalc& record)
     }
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
-    const double accepted = ApplyAngularAcceptance(block, record);
+    const double accepted = ApplyAngularAcceptance(block);
     if (!passes() || !(accepted > 0)) return Step::Stop;
     if (block.GetKind() == BlockKind::Delay) {
         ApplyDelay(static_cast<BLOCK_Delay&>(block), record);
@@ -391,10 +397,7 @@ Walk::Step Walk::ProcessMaterial(BLOCK_Compound& block, Ccalc& record)
     if (options->store && layer.IsProductionTarget()) BeginParentRecord(layer, record, parent);
     if (!SlowDownInMaterial(block, record)) valid = false;
     TransformMaterialBlock(block, record);
-    if (options->init)
-        chargePrepared |= PrepareChargeStateSections(block, record, section);
-    else if (options->store && Options().chargeStatesOn)
-        block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
+    SelectChargeBehind(block, record);
     if (!(Transmission(block, record) > 0)) {
         valid = false;
         return Step::Stop;

@@ -66,10 +66,10 @@ private:
     Step ProcessMaterial(BLOCK_Compound& block, Ccalc& record);
     void ApplyDelay(BLOCK_Delay& block, Ccalc& record);
     bool StoreForPlot(BLOCK& block);
-    bool PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record, int section);
+    void SelectChargeBehind(BLOCK_Compound& block, Ccalc& record);
+    bool PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record);
     bool ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record);
     void AdvanceSection(Ccalc& record);
-    double ProductionFactor(const Ccalc& record) const;
     void FoldSecondaryReactions(Ccalc& record);
     double Transmission(BLOCK& block, Ccalc& record) { return block.GetTransmission(record.GetRow()); }
 
@@ -84,32 +84,30 @@ private:
     void StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent);
 
     // ---- target
-    double CalcTargetEnergyDistributions(Ccalc& record, double& meanEnergy, distribution& energies);
-    double CalcStripperEnergyDistributions(const Ccalc& record, double& energyOut, distribution& result,
-                                           double& energyIn);
+    double CalcTargetEnergyDistributions(Ccalc& record, distribution& energies);
+    double CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn);
     double SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget);
     void SpreadPositions(BLOCK& block, double lateral_mm);
     void FillSet(const Ccalc& record);
     void CarryKinematics(const Ccalc& record, double lowest, double highest, const Compound& layer, double thickness);
 
     // ---- slits and acceptances
-    double ApplySlitsAndGates(BLOCK& block, Ccalc& record);
+    void ApplySlitsAndGates(BLOCK& block, Ccalc& record);
     void ApplyBuncher(BLOCK& block, const Ccalc& record);
     double CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, double& offset);
     void CutSetByGate(const distribution& passes, int component);
     void MoveSet(double firstMomentum, double lastMomentum);
     void IntensityAgainst(int component, distribution& out);
-    bool CutWithGate(int count, double width, distribution* components[], const distribution& gate,
-                     distribution* target, distribution& out, int k, double scale, BLOCK& block, const char* tag,
-                     int plane);
+    bool CutWithGate(double width, distribution* const (&components)[6], const distribution& gate, distribution* target,
+                     distribution& out, int k, double scale, BLOCK& block, const char* tag, int plane);
     void FlattenTopAroundMax(distribution& shape, double width, double& lo, double& hi);
-    double ApplyAngularAcceptance(BLOCK_Optic& block, Ccalc& record);
+    double ApplyAngularAcceptance(BLOCK_Optic& block);
     double CalcAngularAcceptance(const distribution& in, distribution& out, double halfAcceptance, int shape,
                                  distribution* terms[5], distribution* gates[5], double coefs[5], int plane);
     double CutKinematicAngles(const distribution& window, const distribution& gate, double magnification, int plane);
     double GetBreakupEnergy(double energy) const;
     double CalcReactionKinematics(const Ccalc& record, double energy);
-    bool CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
+    void CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
 
     // ---- transforms
     void TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record);
@@ -167,3 +165,8 @@ private:
 };
 
 Walk& TargetWalk();
+
+// Fission and two-body reactions throw this fragment onto a sphere.
+bool HasKinematics(const Creglage& fragment);
+// The matter of a block in the way of the beam; null for none.
+const Compound* LayerOf(const BLOCK& block);

@@ -72,7 +72,7 @@ public:
     bool Run(int level, double energy_MeVu, BLOCK* start, double product);
 
 private:
-    bool Try();
+    void Try();
     void FollowThrough(const Compound& layer, double energy_MeVu)
     {
         CalcChargeStateDistribution(record, energy_MeVu, layer, false);
@@ -90,7 +90,10 @@ private:
 
 bool Combinations::Run(int level, double energy, BLOCK* start, double product)
 {
-    if (level >= sections && level > 0) return Try();
+    if (level >= sections && level > 0) {
+        Try();
+        return true;
+    }
     const OptionRecord& o = Options();
     const int Z = record.GetZ();
     BLOCK_Cible& target = Blocks().Target();
@@ -180,25 +183,14 @@ bool Combinations::Run(int level, double energy, BLOCK* start, double product)
 }
 
 // A complete combination.
-bool Combinations::Try()
+void Combinations::Try()
 {
     record.Put(ColRate, 0);
     record.Put(ColTotalTransmission, 0);
     for (int column = ColEnergyAfterTarget; column < record.GetColumnCount(); ++column) record.Put(column, 1);
     for (int s = 0; s < sections; ++s)
         if (sources[s] && fractions[s] != 1) record.PutOfBlock(*sources[s], BlockColChargeRatio, fractions[s]);
-    if (statistics.MustFail(record)) return true;
-
-    const bool transmitted = TransmitAndStore(record, options);
-    statistics.LearnFrom(record, transmitted);
-    if (!transmitted) return true;
-    const int mechanism = Options().mechanism;
-    double total = 0;
-    for (const Ccalc& entry : CalculatedNuclei().nuclei)
-        if (entry.MatchesMechanism(record, mechanism)) total += entry.Get(ColRate);
-    for (Ccalc& entry : CalculatedNuclei().nuclei)
-        if (entry.MatchesMechanism(record, mechanism)) entry.Put(ColReactionTotal, total);
-    return true;
+    if (!statistics.MustFail(record)) statistics.LearnFrom(record, TransmitAndStore(record, options));
 }
 
 }  // namespace

@@ -11,6 +11,8 @@
 #include <filesystem>
 #include <sstream>
 
+#include <unistd.h>
+
 using testing::HasSubstr;
 
 struct WedgeFiles : Line {
@@ -27,8 +29,8 @@ struct WedgeFiles : Line {
         return name;
     }
     const std::string userDir = Paths().userDir;
-    const std::string folder =    // one for each test, as they run side by side
-        testing::TempDir() + "kova_beamline_" + testing::UnitTest::GetInstance()->current_test_info()->name() + "/";
+    const std::string folder =    // one for each process, as tests run side by side
+        testing::TempDir() + "kova_beamline_" + std::to_string(getpid()) + "/";
 };
 
 TEST_F(WedgeFiles, LinearWedge)

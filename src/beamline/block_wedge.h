@@ -3,8 +3,6 @@
 #include "beamline/block_compound.h"
 #include "beamline/curvedprofile.h"
 
-#include <optional>
-
 enum class WedgeProfile { Wedge = 0, Homogeneous = 1, Curved = 2, Custom = 3 };
 extern const char* const WedgeProfileNames[4];
 

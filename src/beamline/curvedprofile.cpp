@@ -10,25 +10,6 @@
 #include <sstream>
 #include <vector>
 
-void CurvedProfileBase::CopyFrom(const CurvedProfileBase& other)
-{
-    const auto copy = [](const std::unique_ptr<distribution>& d) {
-        return d ? std::make_unique<distribution>(*d) : nullptr;
-    };
-    auto newHeight = copy(other.height), newThickness = copy(other.thickness), newTangent = copy(other.tangent);
-    height = std::move(newHeight);
-    thickness = std::move(newThickness);
-    tangent = std::move(newTangent);
-    kind = other.kind;
-    texts = other.texts;
-    e0_um = other.e0_um;
-    X0_mm = other.X0_mm;
-    L_mm = other.L_mm;
-    h_mm = other.h_mm;
-    angle_mrad = other.angle_mrad;
-    layer_um = other.layer_um;
-}
-
 void CurvedProfileBase::Build(int n, double newX0_mm, double newL_mm, bool clearFirst)
 {
     if (clearFirst) Clear();
@@ -36,7 +17,7 @@ void CurvedProfileBase::Build(int n, double newX0_mm, double newL_mm, bool clear
     L_mm = std::max(newL_mm, 0.01);
     layer_um = NoValue;
     const auto create = [&](const char* name, const char* label) {
-        return std::make_unique<distribution>(-X0_mm, L_mm - X0_mm, n > 0 ? n : -1, name, label);
+        return distribution(-X0_mm, L_mm - X0_mm, n > 0 ? n : -1, name, label);
     };
     height = create("height", "mm");
     thickness = create("thick", "micron");
@@ -48,7 +29,7 @@ bool CurvedProfileBase::SetRange(double newX0_mm, double newL_mm)
     if (!HasData()) return false;
     X0_mm = std::max(newX0_mm, 0.005);
     L_mm = std::max(newL_mm, 0.01);
-    for (distribution* d : {height.get(), thickness.get(), tangent.get()}) d->SetLimits(-X0_mm, L_mm - X0_mm);
+    for (distribution* d : {&*height, &*thickness, &*tangent}) d->SetLimits(-X0_mm, L_mm - X0_mm);
     return true;
 }
 

@@ -7,7 +7,7 @@
 
 #include <array>
 #include <iosfwd>
-#include <memory>
+#include <optional>
 #include <string>
 
 class User;
@@ -20,8 +20,7 @@ public:
 
     Kind kind;
     std::array<std::string, 7> texts;    // header of the profile file; the seventh is the user's comment
-    // Null before Build.
-    std::unique_ptr<distribution> height, thickness, tangent;
+    std::optional<distribution> height, thickness, tangent;    // none before Build
     double e0_um = 0;           // thickness at position 0; of a curved profile the smallest thickness
     double X0_mm = 0.005;       // position 0 lies this far inside the low edge
     double L_mm = 0.01;         // width
@@ -29,13 +28,9 @@ public:
     double angle_mrad = 0;      // slope of the thickness at position 0
 
     explicit CurvedProfileBase(Kind kind) : kind(kind) {}
-    CurvedProfileBase(const CurvedProfileBase& other) { CopyFrom(other); }
-    CurvedProfileBase& operator=(const CurvedProfileBase& other) { CopyFrom(other); return *this; }
-    CurvedProfileBase(CurvedProfileBase&&) = default;
-    CurvedProfileBase& operator=(CurvedProfileBase&&) = default;
-    void CopyFrom(const CurvedProfileBase& other);
+    void CopyFrom(const CurvedProfileBase& other) { *this = other; }
 
-    bool HasData() const { return thickness != nullptr; }
+    bool HasData() const { return thickness.has_value(); }
     void Build(int n, double X0_mm, double L_mm, bool clearFirst = false);    // n intervals; 0: as other distributions
     bool SetRange(double X0_mm, double L_mm);    // moves the grid, the values stay; false without data
     void Clear();

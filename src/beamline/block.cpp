@@ -119,7 +119,10 @@ bool BLOCK::IsBehindFaradayCup() const
 
 // ---- geometry
 
-double BLOCK::GetLength(bool evenIfDisabled) const { return IsOptical() && (enabled || evenIfDisabled) ? length_m : 0; }
+double BLOCK::GetLength(bool evenIfDisabled) const
+{
+    return IsOptical() && (enabled || evenIfDisabled) ? OwnLength() : 0;
+}
 
 void BLOCK::SetLength(double newLength_m, bool)
 {
@@ -149,6 +152,17 @@ double BLOCK::GetTransmission(double* row) const
         column[3] = x.angularFactor;
         column[4] = y.angularFactor;
     }
+    return transmission;
+}
+
+double BLOCK::MultiplyFactors(double transmission, std::initializer_list<double> factors, int column, double* row) const
+{
+    const bool write = row && firstColumn >= 0;
+    for (double factor : factors) {
+        transmission *= factor;
+        if (write) row[firstColumn + column++] = factor;
+    }
+    if (write) row[firstColumn] = transmission;
     return transmission;
 }
 

@@ -15,6 +15,7 @@
 #include "platform/novalue.h"
 
 #include <array>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <utility>
@@ -131,7 +132,7 @@ public:
     bool IsBehindFaradayCup() const;
 
     // ---- geometry
-    virtual double GetLength(bool evenIfDisabled = false) const;    // m; 0 for material blocks
+    double GetLength(bool evenIfDisabled = false) const;    // m; 0 for material blocks
     virtual void SetLength(double length_m, bool noMatrixUpdate = false);
     double GetUpstreamLength() const;    // position of the entrance along the line, m
     double GetExitPosition() const;
@@ -208,6 +209,11 @@ protected:
     // The momentum of an ion at this block by the setting of the reference.
     double CarryMomentum(const Creglage& ion, const BLOCK* reference, double energy_MeVu, bool searchDownstream) const;
 
+    virtual double OwnLength() const { return length_m; }    // of an optical block, enabled or not
+
+    // The transmission times further factors; with a row, they go into the columns of the block from the given one on.
+    double MultiplyFactors(double transmission, std::initializer_list<double> factors, int column, double* row) const;
+
     // The values of new blocks: whether slits cut the beam and are drawn.
     void SetSlitsInUse(bool x, bool y);
 
@@ -254,6 +260,7 @@ private:
     BLOCK_Cible* target = nullptr;
     BLOCK_Stripper* stripper = nullptr;
 
+    void LinkBehind(BLOCK* block, BLOCK* before);    // null: at the start
     void Unlink(BLOCK* block);
 };
 
@@ -330,4 +337,6 @@ public:
 private:
     BLOCK* owner;
     std::string name;
+
+    bool IsFurtherDown(const BLOCK* block) const;    // enabled and behind the owner
 };

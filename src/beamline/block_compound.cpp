@@ -12,15 +12,7 @@ double BLOCK_Compound::GetThicknessAt(double, double) const { return material.Ge
 
 double BLOCK_Compound::GetTransmission(double* row) const
 {
-    const double transmission = BLOCK::GetTransmission(row) * unreactedFactor * chargeFactor * unstoppedFactor;
-    if (row && firstColumn >= 0) {
-        double* column = row + firstColumn;
-        column[0] = transmission;
-        column[5] = unreactedFactor;
-        column[6] = chargeFactor;
-        column[7] = unstoppedFactor;
-    }
-    return transmission;
+    return MultiplyFactors(BLOCK::GetTransmission(row), {unreactedFactor, chargeFactor, unstoppedFactor}, 5, row);
 }
 
 void BLOCK_Compound::ResetTransmission()
@@ -39,12 +31,7 @@ void BLOCK_Cible::SetReactionFactor(double factor) { reactionFactor = std::max(f
 
 double BLOCK_Cible::GetTransmission(double* row) const
 {
-    const double transmission = BLOCK_Compound_CS::GetTransmission(row) * reactionFactor;
-    if (row && firstColumn >= 0) {
-        row[firstColumn] = transmission;
-        row[firstColumn + 8] = reactionFactor;
-    }
-    return transmission;
+    return MultiplyFactors(BLOCK_Compound_CS::GetTransmission(row), {reactionFactor}, 8, row);
 }
 
 void BLOCK_Cible::ResetTransmission()

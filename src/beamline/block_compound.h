@@ -99,7 +99,6 @@ public:
     Calibration calibrTime{"ns"}, calibrEnergy{"MeV"}, calibrX{"mm"}, calibrY{"mm"};
 
 protected:
-    using BLOCK_Compound_CS::BLOCK_Compound_CS;
     BLOCK_M(BlockKind kind, int Z) : BLOCK_Compound_CS(kind, Z) {}
 };
 

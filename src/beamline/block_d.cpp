@@ -16,11 +16,7 @@ BLOCK_D::BLOCK_D(BlockKind kind) : BLOCK_Optic(kind)
 
 double BLOCK_D::GetArcLength() const { return std::abs(DegToRad(angle_deg) * radius_m); }
 
-double BLOCK_D::GetLength(bool evenIfDisabled) const
-{
-    if (elementMode == ElementMode::Section) return BLOCK_Optic::GetLength(evenIfDisabled);
-    return IsEnabled() || evenIfDisabled ? GetArcLength() : 0;
-}
+double BLOCK_D::OwnLength() const { return elementMode == ElementMode::Section ? length_m : GetArcLength(); }
 
 void BLOCK_D::SetCalculatedMatrix(ElementMode mode)
 {

@@ -30,7 +30,6 @@ public:
     void CalcMatrix(bool secondOrder);  // body and faces, in cm; the working units come with UpdateCumulative
     virtual double GetSelectedBeta(const Creglage& ion) const;
 
-    double GetLength(bool evenIfDisabled = false) const override;
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode mode) override;
@@ -40,6 +39,7 @@ public:
 
 protected:
     explicit BLOCK_D(BlockKind kind);
+    double OwnLength() const override;
 
     double brho_Tm = 2;
 

@@ -6,14 +6,7 @@ BLOCK_Delay::BLOCK_Delay() : BLOCK_Optic(BlockKind::Delay) { SetSlitsInUse(false
 
 double BLOCK_Delay::GetTransmission(double* row) const
 {
-    const double transmission = BLOCK_Optic::GetTransmission(row) * survivalFactor * efficiencyFactor * rateFactor;
-    if (row && firstColumn >= 0) {
-        row[firstColumn] = transmission;
-        row[firstColumn + 5] = survivalFactor;
-        row[firstColumn + 6] = efficiencyFactor;
-        row[firstColumn + 7] = rateFactor;
-    }
-    return transmission;
+    return MultiplyFactors(BLOCK_Optic::GetTransmission(row), {survivalFactor, efficiencyFactor, rateFactor}, 5, row);
 }
 
 void BLOCK_Delay::ResetTransmission()

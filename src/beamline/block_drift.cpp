@@ -99,9 +99,8 @@ bool BLOCK_Drift::UpdateMatrix(bool onlyWhenPermitted)
     if (!GetCosyFileName().empty()) return false;
     if (mode == DriftMode::Standard) {
         ClearHigherOrders();
-        matrix = OPTICAL_MATRIX();
         UpdateLengthFromType();
-        matrix(0, 1) = matrix(2, 3) = effectiveLength_m;    // m is mm/mrad
+        matrix = DriftMatrix(effectiveLength_m);
         return true;
     }
     if (mode == DriftMode::BeamLine) return false;

@@ -94,12 +94,7 @@ double BLOCK_GFS::CalcChargeExchangeWidth(int plane) const
 
 double BLOCK_GFS::GetTransmission(double* row) const
 {
-    const double transmission = BLOCK_D::GetTransmission(row) * gasFactors[0] * gasFactors[1] * gasFactors[2];
-    if (row && firstColumn >= 0) {
-        row[firstColumn] = transmission;
-        for (int i = 0; i < 3; ++i) row[firstColumn + 5 + i] = gasFactors[i];
-    }
-    return transmission;
+    return MultiplyFactors(BLOCK_D::GetTransmission(row), {gasFactors[0], gasFactors[1], gasFactors[2]}, 5, row);
 }
 
 void BLOCK_GFS::ResetTransmission()

@@ -54,14 +54,9 @@ BLOCK_Kicker::BLOCK_Kicker() : BLOCK_Optic(BlockKind::RFsepar), RFGap(19, 100)
 
 double BLOCK_Kicker::GetGap() const { return std::abs(gap_mm) < 1e-10 ? 1 : gap_mm; }
 
-double BLOCK_Kicker::GetLength(bool evenIfDisabled) const
-{
-    return IsEnabled() || evenIfDisabled ? La_m + electrodeLength_m + Lb_m : 0;
-}
-
 void BLOCK_Kicker::SetLength(double, bool)
 {
-    length_m = La_m + electrodeLength_m + Lb_m;
+    length_m = OwnLength();
     fieldLengthCoefficient = electrodeLength_m / std::max(length_m, 1e-10);
 }
 
@@ -167,14 +162,9 @@ void BLOCK_Buncher::SetGap(double value_m)
     SetLength();
 }
 
-double BLOCK_Buncher::GetLength(bool evenIfDisabled) const
-{
-    return IsEnabled() || evenIfDisabled ? La_m + GetGap() + Lb_m : 0;
-}
-
 void BLOCK_Buncher::SetLength(double, bool)
 {
-    length_m = La_m + GetGap() + Lb_m;
+    length_m = OwnLength();
     fieldLengthCoefficient = GetGap() / std::max(length_m, 1e-10);
     UpdateMatrix();
 }
@@ -182,8 +172,7 @@ void BLOCK_Buncher::SetLength(double, bool)
 bool BLOCK_Buncher::UpdateMatrix(bool onlyWhenPermitted)
 {
     if (onlyWhenPermitted) return false;
-    matrix = OPTICAL_MATRIX();
-    matrix(0, 1) = matrix(2, 3) = length_m;    // m is mm/mrad
+    matrix = DriftMatrix(length_m);
     return true;
 }
 

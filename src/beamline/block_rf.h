@@ -57,7 +57,6 @@ public:
     // On the kick of the setting fragment, or on the axis.
     void CenterSlits(double energy_MeVu, double time_ns, bool useKick);
 
-    double GetLength(bool evenIfDisabled = false) const override;
     void SetLength(double length_m = 0, bool noMatrixUpdate = false) override;    // the length follows from the parts
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
     void SetCalculatedMatrix(ElementMode) override {}
@@ -65,6 +64,9 @@ public:
     void SetBrho(double) override {}
     void SaveBrho() override;       // phase and slits
     void RestoreBrho() override;
+
+protected:
+    double OwnLength() const override { return La_m + electrodeLength_m + Lb_m; }
 
 private:
     double gap_mm = 40;
@@ -99,11 +101,13 @@ public:
     double GetArrivalTime() const { return exitTime_ns; }    // at the exit, of the last ion
     GapProfile CreateProfile() const;
 
-    double GetLength(bool evenIfDisabled = false) const override;
     void SetLength(double length_m = 0, bool noMatrixUpdate = false) override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
     Celement SettingIon() const override;
+
+protected:
+    double OwnLength() const override { return La_m + GetGap() + Lb_m; }
 
 private:
     double gap_m = 0.2;

@@ -18,14 +18,9 @@ BLOCK_Sol::BLOCK_Sol() : BLOCK_Optic(BlockKind::Solenoid), ClassCalculateForBloc
     SetLength();
 }
 
-double BLOCK_Sol::GetLength(bool evenIfDisabled) const
-{
-    return IsEnabled() || evenIfDisabled ? solenoid.GetCellLength() : 0;
-}
-
 void BLOCK_Sol::SetLength(double, bool)
 {
-    length_m = solenoid.GetCellLength();
+    length_m = OwnLength();
     fieldLengthCoefficient = solenoid.coilLength / std::max(length_m, 1e-5);
 }
 

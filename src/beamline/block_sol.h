@@ -30,9 +30,11 @@ public:
     };
     bool TakeIncomingBeam(Incoming& beam);
 
-    double GetLength(bool evenIfDisabled = false) const override;
     void SetLength(double length_m = 0, bool noMatrixUpdate = false) override;    // that of the cell, whatever is given
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
     void SetEnergy(double momentum) override;
+
+protected:
+    double OwnLength() const override { return solenoid.GetCellLength(); }
 };

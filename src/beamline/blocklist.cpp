@@ -122,13 +122,17 @@ BLOCK* BlockList::Create(BlockKind kind, const std::string& name, BLOCK* insertA
     block->name = FirstLine(name);
     block->nameGiven = !block->name.empty();
 
-    if (!insertAfter) insertAfter = last;
-    block->previous = insertAfter;
-    block->next = insertAfter ? insertAfter->next : nullptr;
-    (block->next ? block->next->previous : last) = block;
-    (insertAfter ? insertAfter->next : first) = block;
+    LinkBehind(block, insertAfter ? insertAfter : last);
     RenumberKind(kind);
     return block;
+}
+
+void BlockList::LinkBehind(BLOCK* block, BLOCK* before)
+{
+    block->previous = before;
+    block->next = before ? before->next : first;
+    (block->next ? block->next->previous : last) = block;
+    (before ? before->next : first) = block;
 }
 
 void BlockList::Unlink(BLOCK* block)
@@ -158,16 +162,10 @@ void BlockList::Swap(BLOCK* a, BLOCK* b)
     if (b->next == a) std::swap(a, b);
     BLOCK* const beforeA = a->previous;
     BLOCK* const beforeB = b->previous == a ? b : b->previous;    // neighbours: a comes right behind b
-    const auto linkBehind = [this](BLOCK* block, BLOCK* before) {
-        block->previous = before;
-        block->next = before ? before->next : first;
-        (block->next ? block->next->previous : last) = block;
-        (before ? before->next : first) = block;
-    };
     Unlink(a);
     Unlink(b);
-    linkBehind(b, beforeA);
-    linkBehind(a, beforeB);
+    LinkBehind(b, beforeA);
+    LinkBehind(a, beforeB);
     RenumberKind(a->kind);
     RenumberKind(b->kind);
 }
@@ -434,16 +432,20 @@ void ResetAllLossCounters()
 
 void ClassCalculateForBlock::SetTargetName(const std::string& text) { name = FirstLine(text); }
 
+bool ClassCalculateForBlock::IsFurtherDown(const BLOCK* block) const
+{
+    return block && block->IsEnabled() && block != owner && owner->IsBefore(block);
+}
+
 bool ClassCalculateForBlock::SetTargetBlock(const BLOCK* block)
 {
-    const bool valid = block && block->IsEnabled() && block != owner && owner->IsBefore(block);
-    name = valid ? block->GetName() : "";
+    name = IsFurtherDown(block) ? block->GetName() : "";
     return !name.empty();
 }
 
 bool ClassCalculateForBlock::IsTargetBlock(const BLOCK* block) const
 {
-    return block && block->IsEnabled() && block != owner && owner->IsBefore(block) && block->GetName() == name;
+    return IsFurtherDown(block) && block->GetName() == name;
 }
 
 BLOCK* ClassCalculateForBlock::FindTargetBlock() const

@@ -225,6 +225,13 @@ double VECTOR::Norm2() const { return std::hypot(elements[1], elements[3]); }
 
 OPTICAL_MATRIX::OPTICAL_MATRIX(const MATRIX& m) : MATRIX(m) { assert(rows == 6 && columns == 6); }
 
+OPTICAL_MATRIX DriftMatrix(double length_m)
+{
+    OPTICAL_MATRIX drift;
+    drift(0, 1) = drift(2, 3) = length_m;
+    return drift;
+}
+
 void SecondOrderMap::Clear(OpticsUnits units)
 {
     for (OPTICAL_MATRIX& output : *this) {

@@ -14,7 +14,6 @@
 
 #include <array>
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -83,6 +82,9 @@ public:
     explicit OPTICAL_MATRIX(OpticsUnits units = OpticsUnits::Mm) : MATRIX(6, 6, units) { SetUnit(); }
     OPTICAL_MATRIX(const MATRIX& m);
 };
+
+// Of a path without fields. m is mm/mrad.
+OPTICAL_MATRIX DriftMatrix(double length_m);
 
 // The six matrices of a second-order map, all 0 when new.
 struct SecondOrderMap : std::array<OPTICAL_MATRIX, 6> {

@@ -91,13 +91,8 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
 
     MATRIX result = upstream ? *upstream : OPTICAL_MATRIX();
     const auto pass = [&](const OPTICAL_MATRIX& piece) { result = piece.Multiply(result); };
-    const auto drift = [&](double length) {
-        OPTICAL_MATRIX m;
-        m(0, 1) = m(2, 3) = length;
-        pass(m);
-    };
     const double start = GetCoilStart(), end = GetCoilEnd();
-    drift(std::min(z, start));
+    pass(DriftMatrix(std::min(z, start)));
     if (z > start) {
         const double brho = BrhoFromEnergy(std::max(energy_MeVu, 0.1), ion.GetIonMassAtOwnQ(), ion.GetQReal());
         const double k = sign * std::max(maxField, 1e-10) / std::max(brho, 1e-10) / 2;    // rotation per m
@@ -127,7 +122,7 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
         if (z >= end) {
             edge(-k);
             softness();
-            drift(z - end);
+            pass(DriftMatrix(z - end));
         }
     }
     matrix = result;
@@ -201,11 +196,7 @@ const OPTICAL_MATRIX& G_twinsol::CalcMatrixAt(double x)
         x -= s.GetCellLength();
         if (x <= 0) break;
     }
-    if (excess > 0) {
-        OPTICAL_MATRIX drift;
-        drift(0, 1) = drift(2, 3) = excess;
-        matrix = drift.Multiply(matrix);
-    }
+    if (excess > 0) matrix = DriftMatrix(excess).Multiply(matrix);
     return matrix;
 }
 

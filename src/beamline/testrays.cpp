@@ -248,7 +248,7 @@ bool Tracer::Start()
 
 void Tracer::Run()
 {
-    if (!request.ion || !Start()) return;
+    if (!Start()) return;
     if (request.energyBlock == &Blocks().Stripper()) ReportEnergy();
     int section = 0;
     for (BLOCK* b = Blocks().Stripper().GetNextActive(); b; b = b->GetNextActive()) {
@@ -301,26 +301,21 @@ void Tracer::PassRf(BLOCK_Optic* b)
     // A field that works by the time of arrival: for the mean ion, a fast one and a slow one.
     const double t = times.Mean(), w = std::max(times.Spread(), 1e-8 * t);
     const Creglage& ion = bundle.GetIon();
-    const auto effect = [&](auto&& of) {
-        struct {
-            double centre, width;
-        } result;
+    const auto effect = [&](auto&& of) -> TestRayRequest::Value {
         const double mean = of(bundle.GetMeanEnergy(), t), fast = of(bundle.GetHighEnergy(), std::max(t - w, 0.0)),
                      slow = of(bundle.GetLowEnergy(), t + w);
-        result.centre = (2 * mean + fast + slow) / 4;
-        result.width = Quadrature(mean - fast, slow - mean) * M_SQRT1_2;
-        return result;
+        return {(2 * mean + fast + slow) / 4, Quadrature(mean - fast, slow - mean) * M_SQRT1_2};
     };
     if (b->GetKind() == BlockKind::RFsepar) {
         const auto& separator = *static_cast<const BLOCK_Kicker*>(b);
         const auto kick = effect([&](double E, double time) { return separator.CalcKick(ion, E, time); });
         double& spread = separator.plane == 0 ? bundle.spread.x_mm : bundle.spread.y_mm;
         spread = Quadrature(spread, kick.width);
-        separator.plane == 0 ? bundle.ShiftX(kick.centre) : bundle.ShiftY(kick.centre);
+        separator.plane == 0 ? bundle.ShiftX(kick.mean) : bundle.ShiftY(kick.mean);
     } else {
         const auto& buncher = *static_cast<const BLOCK_Buncher*>(b);
         const auto energy = effect([&](double E, double time) { return buncher.CalcEnergyKick(ion, E, time); });
-        bundle.ChangeEnergies(energy.centre, energy.width);
+        bundle.ChangeEnergies(energy.mean, energy.width);
     }
 }
 
@@ -359,6 +354,13 @@ void Tracer::MeasureTof(const BLOCK* b)
     request.massToChargeWidth = beta > 0 && beta < 1 ? mass / Q * request.betaResolution / beta / (1 - beta * beta) : 0;
 }
 
+// Given in MeV or as a percentage of what the detector measures.
+double EnergyResolution(const Compound& detector, double energy_MeV)
+{
+    const double resolution = detector.GetResolutionE();
+    return detector.GetResolutionMode() == 1 ? resolution : 0.01 * resolution * energy_MeV;
+}
+
 void Tracer::MeasureTotalEnergy(const BLOCK* b)
 {
     const Creglage& ion = bundle.GetIon();
@@ -367,9 +369,7 @@ void Tracer::MeasureTotalEnergy(const BLOCK* b)
     const double half = (bundle.GetHighEnergy() - bundle.GetLowEnergy()) / 2;    // MeV/u
     const double mean = (bundle.GetHighEnergy() + bundle.GetLowEnergy()) / 2;
     const double total = mass * mean;
-    const double resolution = detector.GetResolutionMode() == 1 ? detector.GetResolutionE()
-                                                                : 0.01 * detector.GetResolutionE() * total;
-    request.totalEnergy_MeV = {total, Quadrature(mass * half, resolution)};
+    request.totalEnergy_MeV = {total, Quadrature(mass * half, EnergyResolution(detector, total))};
 
     Compound layer = detector;    // knows how a range looks in the unit that is shown
     const auto shown = [&](double thickness_mgcm2) {
@@ -438,9 +438,8 @@ void Tracer::PassMaterial(BLOCK_Compound* b)
     const double extraLossSpread = mass * std::abs((high - highBehind) - (low - lowBehind)) / 2;
     bundle.spread.energy_MeVu = Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread);
 
-    const double resolution = material.GetResolutionMode() == 1 ? material.GetResolutionE()
-                                                                : 0.01 * material.GetResolutionE() * loss;
-    const double evenLayer = Quadrature(mass * thicknessSpread, mass * lastEnergyStraggling, extraLossSpread, resolution);
+    const double evenLayer = Quadrature(mass * thicknessSpread, mass * lastEnergyStraggling, extraLossSpread,
+                                        EnergyResolution(material, loss));
     if (b == request.dE) {
         request.loss_MeV = {loss, Quadrature(raySpread, evenLayer)};
         request.lossWidthEvenLayer_MeV = evenLayer;

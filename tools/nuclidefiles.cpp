@@ -4,6 +4,7 @@
 
 #include "nucdata/isotopemap.h"
 #include "nucdata/mass.h"
+#include "nucdata/nuclidedatabase.h"
 #include "platform/dbase.h"
 #include "platform/novalue.h"
 #include "tools/table.h"
@@ -66,12 +67,9 @@ double AlphaEnergy(const std::map<Key, double>& from, int Z, int N)
 
 double SecondsPerUnit(const std::string& unit)
 {
-    static const std::map<std::string, double> units = {
-        {"ys", 1e-24}, {"zs", 1e-21}, {"as", 1e-18}, {"fs", 1e-15},    {"ps", 1e-12},    {"ns", 1e-9},
-        {"us", 1e-6},  {"ms", 1e-3},  {"sec", 1},    {"m", 60},        {"h", 3600},      {"d", 86400},
-        {"y", 3.154e7}, {"ky", 3.154e10}, {"My", 3.154e13}, {"Gy", 3.154e16}, {"Ty", 3.154e19}, {"Py", 3.154e22}};
-    const auto found = units.find(unit);
-    return found == units.end() ? 0 : found->second;
+    const auto found = std::find_if(std::begin(HalfLifeUnits), std::end(HalfLifeUnits),
+                                    [&](const HalfLifeUnit& known) { return known.name == unit; });
+    return found == std::end(HalfLifeUnits) ? 0 : found->seconds;
 }
 
 // ---- how a nuclide decays ---------------------------------------------------------------------------------------

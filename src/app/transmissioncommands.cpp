@@ -7,6 +7,7 @@
 #include "nucdata/fusioncompound.h"
 #include "nucdata/isotopemap.h"
 #include "nucdata/proj.h"
+#include "platform/clock.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
@@ -17,7 +18,6 @@
 #include "ui/commands.h"
 
 #include <algorithm>
-#include <chrono>
 
 // Restores the mechanism of the options after the others have had their turn.
 struct KeepMechanism {
@@ -203,19 +203,15 @@ TransmissionCommands::Ending TransmissionCommands::CalcRectangle(int highZ, int 
     return Ending::Finished;
 }
 
-void TransmissionCommands::FinishArea(Ending ending, double seconds)
+void TransmissionCommands::FinishArea(Ending ending, const TimeStamp& start)
 {
+    const double seconds = GetElapsedTime(GetTimeStamp(), start).seconds;
     commands.Run(RecentreChart);
     user.SetStatus("");
     commands.Run(RefreshMechanism);
     if (ending != Ending::Finished || !Options().showTime) return;
     user.PlaySound("optimum.wav");
     user.Show(Box::Note, Format("%.1f seconds", seconds), "Expended time to calculate all nuclei");
-}
-
-static double Now()
-{
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
 void TransmissionCommands::CmCalcArea()
@@ -228,23 +224,23 @@ void TransmissionCommands::CmCalcArea()
     const int highZ = std::max({first.GetZ(), second.GetZ(), 1}),
               lowZ = std::max(std::min(first.GetZ(), second.GetZ()), 1);
     const int highN = std::max(first.GetN(), second.GetN()), lowN = std::min(first.GetN(), second.GetN());
-    const double start = Now();
+    const TimeStamp start = GetTimeStamp();
     Experiment().highest = Experiment().lowest = lowestReached = Celement(highZ, highN);
     const Ending ending = CalcRectangle(highZ, highN, lowZ, lowN, "Area of nuclei");
     if (ending == Ending::Refused) return;
     Experiment().lowest = lowestReached;
     CurrentNucleus().SetBareZN((highZ + lowZ) / 2, (highN + lowN) / 2);
-    FinishArea(ending, Now() - start);
+    FinishArea(ending, start);
 }
 
 bool TransmissionCommands::CmCalcPreviousArea()
 {
-    const double start = Now();
+    const TimeStamp start = GetTimeStamp();
     const Celement high = Experiment().highest, low = Experiment().lowest;
     const int lowZ = std::max(low.GetZ(), 1);
     const Ending ending = CalcRectangle(high.GetZ(), high.GetN(), lowZ, low.GetN(), "Previous calculated area");
     CurrentNucleus().SetBareZN((high.GetZ() + lowZ) / 2, (high.GetN() + low.GetN()) / 2);
-    FinishArea(ending, Now() - start);
+    FinishArea(ending, start);
     return ending == Ending::Finished;
 }
 
@@ -265,13 +261,13 @@ void TransmissionCommands::CmCalcAllNuclei()
     // Pick-up reactions make nuclei a little beyond the beam.
     if (mechanism == Fragmentation) top.Set(top.GetZ() + 1, top.GetN() + 2);
 
-    const double start = Now();
+    const TimeStamp start = GetTimeStamp();
     Experiment().highest = Experiment().lowest = lowestReached = top;
     const Ending ending = CalcRectangle(top.GetZ(), top.GetN(), 1, 0, "All nuclei");
     if (ending == Ending::Refused) return;
     Experiment().lowest = lowestReached;
     CurrentNucleus().Assign(SettingFragment());
-    FinishArea(ending, Now() - start);
+    FinishArea(ending, start);
 }
 
 // ---------------------------------------------------------------- clearing, and the nucleus of plots

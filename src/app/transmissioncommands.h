@@ -8,6 +8,7 @@
 class Commands;
 class User;
 struct RunMonitor;
+struct TimeStamp;
 
 // "Transmission and rate": one nucleus, an area or all of them, by all mechanisms that are switched on. Long runs show
 // the chart as it fills, and ask before they stop.
@@ -40,7 +41,7 @@ private:
     Ending CalcRectangle(int highZ, int highN, int lowZ, int lowN, const char* title);
     bool CheckSecondaryReactionRange(const Celement& upper, const Celement& lower);
     bool WantsToStop();
-    void FinishArea(Ending ending, double seconds);
+    void FinishArea(Ending ending, const TimeStamp& start);
 
     User& user;
     Commands& commands;

@@ -12,6 +12,7 @@
 #include "montecarlo/gates.h"
 #include "nucdata/fusioncompound.h"
 #include "nucdata/proj.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
 #include "platform/text.h"
@@ -19,7 +20,6 @@
 #include "transport/registry.h"
 
 #include <algorithm>
-#include <ctime>
 
 namespace {
 
@@ -662,16 +662,14 @@ int ReadAbrasionFissionSettings(const std::string& path)
 
 std::string MakeDocumentText(FilePart part)
 {
-    const std::time_t now = std::time(nullptr);
-    std::tm date{};
-    localtime_r(&now, &date);
+    const TimeStamp now = GetTimeStamp();
     const std::string line(72, '=');
     DocumentWriter writer;
     writer.text = std::string(VersionMark) + ProgramVersion + "\r\n";
     writer.Row(line);
     writer.Row(std::string(Banner) + (part == FilePart::Document ? "document" : "configuration"));
-    writer.Row(Format("  %02d-%02d-%04d  %02d:%02d:%02d", date.tm_mday, date.tm_mon + 1, date.tm_year + 1900, date.tm_hour,
-                      date.tm_min, date.tm_sec));
+    writer.Row(Format("  %02d-%02d-%04d  %02d:%02d:%02d", now.day, now.month, now.year, now.hour, now.minute,
+                      now.second));
     writer.Row(line);
 
     StoredOptions stored = CollectStoredOptions();

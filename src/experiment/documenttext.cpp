@@ -118,9 +118,7 @@ std::optional<std::string> KeyExchange::Line(const char* key, const std::string&
 
 void KeyExchange::Number(const char* key, double& value, const char* unit, const char* comment, const char* format)
 {
-    char present[400];
-    std::snprintf(present, sizeof present, format, FiniteOrNoValue(value));
-    const auto text = Line(key, present, unit, comment);
+    const auto text = Line(key, Format(format, FiniteOrNoValue(value)), unit, comment);
     if (!text || text->empty()) return;
     const std::string fault = FindNumberFault(*text, -std::numeric_limits<double>::max(), std::numeric_limits<double>::max());
     if (fault.empty()) value = *ReadNumber(*text);

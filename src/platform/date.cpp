@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
-#include <ctime>
+
+#include "platform/clock.h"
 
 namespace {
 
@@ -25,9 +26,8 @@ std::chrono::sys_days ToDays(const DateDMY& date)
 
 DateDMY DateDMY::Today()
 {
-    const std::time_t now = std::time(nullptr);
-    const std::tm* local = std::localtime(&now);
-    return {local->tm_mday, local->tm_mon + 1, local->tm_year + 1900};
+    const TimeStamp now = GetTimeStamp();
+    return {now.day, now.month, now.year};
 }
 
 DateDMY DateDMY::Parse(const std::string& text)

@@ -3,10 +3,10 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <ctime>
 #include <filesystem>
 #include <numeric>
 
+#include "platform/date.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
 #include "platform/text.h"
@@ -74,13 +74,11 @@ std::string FileContent(const DBF& file)
 {
     const size_t headerLength = HeaderLength + FieldLength * file.fields.size() + 1;
     std::string content(headerLength, '\0');
-    const std::time_t now = std::time(nullptr);
-    std::tm date{};
-    localtime_r(&now, &date);
+    const DateDMY today = DateDMY::Today();
     content[0] = 3;
-    content[1] = char(date.tm_year);
-    content[2] = char(date.tm_mon + 1);
-    content[3] = char(date.tm_mday);
+    content[1] = char(today.year - 1900);
+    content[2] = char(today.month);
+    content[3] = char(today.day);
     WriteBytes(content, 4, 4, unsigned(file.records.size() / file.recordLength));
     WriteBytes(content, 8, 2, unsigned(headerLength));
     WriteBytes(content, 10, 2, unsigned(file.recordLength));

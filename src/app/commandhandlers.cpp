@@ -227,10 +227,10 @@ void TMainWindow::BindPrograms()
         commands.On(id, [=, this] { StartProgram(user, program, parameter); });
     commands.On(26226, [this] { OpenWithItsProgram(user, "kova.xlsm"); });
 
-    const struct { int id; const char* key; const char* page; } links[] = {
+    const struct { int id; const char* key; std::string page; } links[] = {
         {14250, "HomePage", ""},
         {14252, "KnowledgeBase", ""},
-        {14241, "Contact", "?subject=KOVA%20-%20Version%2010.0.6"},
+        {14241, "Contact", std::string("?subject=KOVA%20-%20Version%20") + ProgramVersion},
         {26222, "RatesServer", "vedo/rates/zarl_pac35_rates.html"},
         {26225, "RatesServer", "vedo/rates/vedorates.html"},
         {26231, "HomePage", "9_8/ISOL/ISOLatKOVA.pdf"},

@@ -59,13 +59,16 @@ bool DocumentCommands::AskSaveChanges()
     return true;
 }
 
+// Tells the user of a problem, if there was one.
+static bool IsWritten(User& user, const std::string& name, const std::string& problem)
+{
+    if (!problem.empty()) user.Show(Box::Error, "Writing Error!\n" + problem, name);
+    return problem.empty();
+}
+
 bool DocumentCommands::WriteDocument(const std::string& name)
 {
-    const std::string problem = WriteDocumentFile(name, FilePart::Document);
-    if (!problem.empty()) {
-        user.Show(Box::Error, "Writing Error!\n" + problem, name);
-        return false;
-    }
+    if (!IsWritten(user, name, WriteDocumentFile(name, FilePart::Document))) return false;
     documentName = name;
     Experiment().isModified = false;
     refreshCaption();
@@ -145,6 +148,12 @@ static bool ReadAnyFormat(User& user, const std::string& name, FilePart part, Do
 
 static bool IsOldFormat(const DocumentFile& file) { return file.version.GetMajor() < 6; }
 
+static bool WantsConversion(User& user)
+{
+    return user.Show(Box::YesNoCancel, "Do you want to convert the\nfile into KOVA++ format ???",
+                     "This is \"classic\" KOVA file") == Answer::Yes;
+}
+
 bool DocumentCommands::ReadDocument(const std::string& name)
 {
     DocumentFile file;
@@ -165,10 +174,7 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     showExperiment();
     refreshCaption();
     OfferRecalculation(file.version.ToInt());
-    if (IsOldFormat(file)
-        && user.Show(Box::YesNoCancel, "Do you want to convert the\nfile into KOVA++ format ???",
-                     "This is \"classic\" KOVA file") == Answer::Yes)
-        CmFileSaveAs();
+    if (IsOldFormat(file) && WantsConversion(user)) CmFileSaveAs();
     return true;
 }
 
@@ -241,6 +247,12 @@ void DocumentCommands::CmAppendBlocks()
 
 // ---------------------------------------------------------------- configurations
 
+static void SetConfigurationName(const std::string& path)
+{
+    Experiment().configurationName = RelativePath(path, ConfigDir());
+    Paths().configurationShortName = ExtractFileName(path);
+}
+
 void DocumentCommands::CmConfigurationLoad()
 {
     if (!AskSaveChanges()) return;
@@ -259,13 +271,9 @@ bool DocumentCommands::LoadConfiguration(const std::string& name)
     DocumentFile file;
     if (!ReadAnyFormat(user, name, FilePart::Configuration, file)) return false;
     viewedConfiguration.clear();
-    Experiment().configurationName = RelativePath(name, ConfigDir());
-    Paths().configurationShortName = ExtractFileName(name);
+    SetConfigurationName(name);
     commands.Run(RefreshAll);
-    if (IsOldFormat(file)
-        && user.Show(Box::YesNoCancel, "Do you want to convert the\nfile into KOVA++ format ???",
-                     "This is \"classic\" KOVA file") == Answer::Yes)
-        CmConfigurationSave();
+    if (IsOldFormat(file) && WantsConversion(user)) CmConfigurationSave();
     return true;
 }
 
@@ -277,13 +285,8 @@ void DocumentCommands::CmConfigurationSave()
         user.SaveName("KOVA++ Configurations (*.kcn)|*.kcn", StartAt(proposed, ConfigDir(), ".kcn")), ".kcn");
     if (name.empty()) return;
     viewedConfiguration.clear();
-    const std::string problem = WriteDocumentFile(name, FilePart::Configuration);
-    if (!problem.empty()) {
-        user.Show(Box::Error, "Writing Error!\n" + problem, name);
-        return;
-    }
-    Experiment().configurationName = RelativePath(name, ConfigDir());
-    Paths().configurationShortName = ExtractFileName(name);
+    if (!IsWritten(user, name, WriteDocumentFile(name, FilePart::Configuration))) return;
+    SetConfigurationName(name);
     commands.Run(RefreshMechanism);
 }
 
@@ -332,11 +335,7 @@ void DocumentCommands::CmOptionsSave()
     const std::string name = WithExtension(
         user.SaveName("KOVA++ Options (*.kopt)|*.kopt", StartAt(Experiment().optionsName, OptionsDir(), ".kopt")), ".kopt");
     if (name.empty()) return;
-    const std::string problem = WriteOptionsFile(name, Sections::All);
-    if (!problem.empty()) {
-        user.Show(Box::Error, "Writing Error!\n" + problem, name);
-        return;
-    }
+    if (!IsWritten(user, name, WriteOptionsFile(name, Sections::All))) return;
     SetOptionsName(name);
     commands.Run(RefreshMechanism);
 }

@@ -195,11 +195,7 @@ void TOptDlg::StoreAll()
     now.NPsimple = Sizes[Chosen(PointsWithout)];
     now.NPcharge_states = Sizes[Chosen(PointsWith)];
     now.NPwedge = Sizes[Chosen(PointsWedge)];
-    const int points = now.chargeStatesOn ? now.NPcharge_states : now.NPsimple;
-    if (points != now.NP) {
-        SetDistributionPoints(points);
-        refresh = recalculate = true;
-    }
+    if (FollowDistributionPoints()) refresh = recalculate = true;
 
     if (otherCharges) {
         commands.Run(RefreshSetup);

@@ -148,11 +148,13 @@ void SetDistributionPoints(int points)
     }
 }
 
-void FollowDistributionPoints()
+bool FollowDistributionPoints()
 {
     const OptionRecord& options = Options();
     const int points = options.chargeStatesOn ? options.NPcharge_states : options.NPsimple;
-    if (points != options.NP) SetDistributionPoints(points);
+    if (points == options.NP) return false;
+    SetDistributionPoints(points);
+    return true;
 }
 
 void RepairModelCodes(OptionRecord& options)

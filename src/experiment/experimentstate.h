@@ -37,7 +37,7 @@ void ResetLine();
 
 // Intervals of all distributions along the line.
 void SetDistributionPoints(int points);
-void FollowDistributionPoints();    // the number that the options give with or without charge states
+bool FollowDistributionPoints();    // the number that the options give with or without charge states; true: another one
 
 // Files may hold codes of models that do not exist or do not go together.
 void RepairModelCodes(OptionRecord& options);

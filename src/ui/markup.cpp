@@ -28,13 +28,17 @@ static QFont SmallFont(QFont font)
     return font;
 }
 
-double MarkupWidth(const QString& text, const QFont& font)
+static double WidthOf(const std::vector<MarkupRun>& runs, const QFontMetricsF& full, const QFontMetricsF& small)
 {
-    const QFontMetricsF full(font), small(SmallFont(font));
     double width = 0;
-    for (const MarkupRun& run : SplitMarkup(text))
+    for (const MarkupRun& run : runs)
         width += (run.level == MarkupRun::Normal ? full : small).horizontalAdvance(run.text);
     return width;
+}
+
+double MarkupWidth(const QString& text, const QFont& font)
+{
+    return WidthOf(SplitMarkup(text), QFontMetricsF(font), QFontMetricsF(SmallFont(font)));
 }
 
 double DrawMarkupText(QPainter& painter, QPointF at, const QString& text, const QFont& font, Qt::Alignment alignment,
@@ -43,9 +47,7 @@ double DrawMarkupText(QPainter& painter, QPointF at, const QString& text, const 
     const QFont smallFont = SmallFont(font);
     const QFontMetricsF full(font, painter.device()), small(smallFont, painter.device());
     const std::vector<MarkupRun> runs = SplitMarkup(text);
-    double width = 0;
-    for (const MarkupRun& run : runs)
-        width += (run.level == MarkupRun::Normal ? full : small).horizontalAdvance(run.text);
+    const double width = WidthOf(runs, full, small);
 
     double x = at.x();
     if (alignment & Qt::AlignHCenter) x -= width / 2;

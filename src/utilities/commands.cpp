@@ -38,8 +38,8 @@ static void ConvertFortran(Host host)
 
 void BindUtilities(Host host)
 {
-    host.commands.On(19007, [=] { ConvertFortran(host); });
     Commands& commands = host.commands;
+    commands.On(19007, [=] { ConvertFortran(host); });
     commands.On(93, [=] { (new TCalc(host))->Stay(); });
     commands.On(21479, [=] { (new TUnitsDlg(host))->Stay(); });
 }

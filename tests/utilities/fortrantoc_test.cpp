@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 
 namespace {
@@ -68,11 +68,9 @@ TEST(FortranToC, TheTranslationGivesTheSameNumbers)
     const TranslatedProgram program = FortranToC(Source);
     EXPECT_EQ(program.byHand, 0) << program.text;
 
-    namespace fs = std::filesystem;
-    const fs::path folder = fs::temp_directory_path() / ("kova-fortran-" + std::to_string(std::rand()));
-    fs::create_directories(folder);
-    std::ofstream(folder / "a.c") << program.text;
-    const std::string command = "cd " + folder.string() + " && cc -std=c99 a.c -o a -lm 2>&1 && ./a 2>&1";
+    const QTemporaryDir folder;
+    std::ofstream(folder.filePath("a.c").toStdString()) << program.text;
+    const std::string command = "cd " + folder.path().toStdString() + " && cc -std=c99 a.c -o a -lm 2>&1 && ./a 2>&1";
     std::string output;
     if (FILE* pipe = popen(command.c_str(), "r")) {
         for (int c; (c = fgetc(pipe)) != EOF;) output += static_cast<char>(c);
@@ -80,7 +78,6 @@ TEST(FortranToC, TheTranslationGivesTheSameNumbers)
     }
     // 1+4+9+16+25; w(2,3); 17 mod 5; -4 + 3.5 = -0.5, halved and less 1; swapped
     EXPECT_EQ(output, "55\n23 2 3\n55 -1.25\nat zero\n9\n2\n1\n") << program.text;
-    fs::remove_all(folder);
 }
 
 TEST(FortranToC, WhatItDoesNotKnowStaysForTheReader)

@@ -120,7 +120,6 @@ int TApp::Run()
 {
     QTimer::singleShot(0, frame.get(), [this] { Welcome(); });
     const int result = QApplication::exec();
-    MarkChanged(2);    // what the windows show, as the user left it
     for (const std::string& problem : {WriteAppIni(), FreeGlobalSetup()})
         if (!problem.empty()) desktop.Show(Box::Error, problem, "Error!");
     return result;

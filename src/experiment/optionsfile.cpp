@@ -48,18 +48,18 @@ std::string ReadKeys(const ProfileFile& file, const std::vector<OptionSection>& 
     return problems;
 }
 
-// A document has sections of the same names, and a letter has none: changed options would later be written into them. A
-// file without any text is one of defaults.
-bool IsOptionsFile(const std::string& path)
+// Nothing when it is no file of options. A document has sections of the same names, and a letter has none: changed options
+// would later be written into them. A file without any text is one of defaults.
+std::optional<ProfileFile> LoadOptions(const std::string& path)
 {
     const std::optional<std::string> text = ReadTextFile(path);
-    if (!text || text->starts_with("Version ")) return false;
-    const ProfileFile file = ProfileFile::Parse(*text);
+    if (!text || text->starts_with("Version ")) return std::nullopt;
+    ProfileFile file = ProfileFile::Parse(*text);
     for (const OptionSection& section : OptionsFileSections())
-        if (!file.GetSection(section.name).empty()) return true;
+        if (!file.GetSection(section.name).empty()) return file;
     for (LineReader lines(*text); lines.Next();)
-        if (const std::string content = Trim(lines.line); !content.empty() && content[0] != ';') return false;
-    return true;
+        if (const std::string content = Trim(lines.line); !content.empty() && content[0] != ';') return std::nullopt;
+    return file;
 }
 
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
@@ -69,12 +69,12 @@ std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 bool ReadOptionsFile(const std::string& name, User* user)
 {
     const std::string path = AbsolutePath(name, Paths().optionsDir);
-    if (!IsOptionsFile(path)) return false;
-    const ProfileFile file = ProfileFile::Load(path);
+    const std::optional<ProfileFile> file = LoadOptions(path);
+    if (!file) return false;
 
     StoredOptions stored = CollectStoredOptions();
-    const std::string problems = ReadKeys(file, OptionsFileSections(), stored);
-    if (!ReadCompoundFromProfile(file, "MSP144", stored.mspDetectorMaterial)) {
+    const std::string problems = ReadKeys(*file, OptionsFileSections(), stored);
+    if (!ReadCompoundFromProfile(*file, "MSP144", stored.mspDetectorMaterial)) {
         stored.mspDetectorMaterial = WindowSettings().mspDetectorMaterial;
     }
     RepairModelCodes(stored.options);
@@ -88,14 +88,14 @@ bool ReadOptionsFile(const std::string& name, User* user)
 
 std::string WriteOptionsFile(const std::string& name, Sections which)
 {
-    // A document may have come without its options file, and may name anything; then the user's own one is the current one.
-    std::string path = AbsolutePath(name.empty() ? Experiment().optionsName : name, Paths().optionsDir);
-    if (name.empty() && !IsOptionsFile(path)) path = AbsolutePath(Paths().optionsFile, Paths().optionsDir);
-    StoredOptions stored = CollectStoredOptions();
-    ProfileFile file = ProfileFile::Load(path);
     ChangeFlags& changed = ChangedOptions();
     if (which == Sections::Changed && !changed.Any()) return "";
 
+    // A document may have come without its options file, and may name anything; then the user's own one is the current one.
+    std::string path = AbsolutePath(name.empty() ? Experiment().optionsName : name, Paths().optionsDir);
+    if (name.empty() && !LoadOptions(path)) path = AbsolutePath(Paths().optionsFile, Paths().optionsDir);
+    StoredOptions stored = CollectStoredOptions();
+    ProfileFile file = ProfileFile::Load(path);
     for (const OptionSection& section : OptionsFileSections()) {
         const bool isWritten = which == Sections::All || changed.Test(section.changeBit);
         if (isWritten && SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);

@@ -191,6 +191,7 @@ bool WriteProfileText(const std::string& section, const std::string& key, const 
                       const std::string& file)
 {
     ProfileFile profile = ProfileFile::Load(file);
+    if (profile.Get(section, key) == value) return true;    // it stands there already
     profile.Set(section, key, value);
     return profile.Save(file);
 }

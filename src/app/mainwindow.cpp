@@ -115,8 +115,7 @@ void TMainWindow::UpdateMechanismMenus()
     if (mechanism == std::exchange(shownMechanism, mechanism)) return;
 
     using namespace Mechanism;
-    const bool abrasion =
-        mechanism == Fragmentation || (mechanism >= AbrasionFissionLow && mechanism <= AbrasionFissionHigh);
+    const bool abrasion = mechanism == Fragmentation || IsAbrasionFission(mechanism);
     const bool fission = mechanism >= FusionFission && mechanism <= AbrasionFissionHigh;
     commands.Action(18021)->setText(abrasion ? "Prefragment Search and Evaporation options" : "Evaporation options");
     commands.Action(19976)->setText(abrasion ? "Excitation energy of prefragment"

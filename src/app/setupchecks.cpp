@@ -19,10 +19,7 @@ void SetupChecks::Run(User& user)
     HoldAngles(user);
     FollowBeamAndTarget(user);
 
-    const int mechanism = Options().mechanism;
-    const bool abrasionFission =
-        mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
-    if (abrasionFission && !AbrasionFissionRegions().CheckBeamState(true))
+    if (Mechanism::IsAbrasionFission(Options().mechanism) && !AbrasionFissionRegions().CheckBeamState(true))
         user.Show(Box::Note,
                   "AF exctiation energy regions have been changed due to modifications in the beam-target combination.",
                   "Check AF settings");

@@ -29,11 +29,6 @@ static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 // ---------------------------------------------------------------- one nucleus
 
-static bool IsAbrasionFission(int mechanism)
-{
-    return mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
-}
-
 static int CountProductionTargets() { return std::min(GetChargeChangeIndex(nullptr) - 1, 3); }
 
 // One mechanism after the other stores what it finds. Of a nucleus that was stopped on the way some charge states are
@@ -74,7 +69,7 @@ bool TransmissionCommands::CalcNucleusAllMechanisms(RunMonitor& monitor)
     for (int i = Mechanism::Fragmentation; i <= Mechanism::Isol; ++i) {
         if (!(Options().MechanismMask >> i & 1)) continue;
         // The calculation of one abrasion-fission region takes the others with it.
-        if (IsAbrasionFission(main.mechanism) && IsAbrasionFission(i) && i != main.mechanism) continue;
+        if (Mechanism::IsAbrasionFission(main.mechanism) && Mechanism::IsAbrasionFission(i) && i != main.mechanism) continue;
         mechanism = i;
         if (i == main.mechanism && !CheckSecondaryReactionRange(nucleus, nucleus)) return false;
         if (!CalcCurrentNucleus(monitor)) return false;

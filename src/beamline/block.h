@@ -24,6 +24,7 @@ class BLOCK_Cible;
 class BLOCK_Optic;
 class BLOCK_Stripper;
 class Creglage;
+class Compound;
 class MATRIX;
 
 enum class BlockKind {
@@ -302,6 +303,8 @@ BLOCK_Optic* FindLastOptical();
 BLOCK_Optic* FindLastTuned();
 BLOCK* FindFirstFaradayCup();
 BLOCK* FindEndOfLine();    // the first cup, else the last optical block, else the stripper
+
+const Compound* LayerOf(const BLOCK& block);    // the matter of a block in the way of the beam; null for none
 
 // ---- charge states. Every tuned block opens a section of the line in which the ions keep their charge.
 void AssignChargeSections();             // after every change of the line

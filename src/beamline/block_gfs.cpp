@@ -128,3 +128,11 @@ void BLOCK_GFS::RestoreBrho()
     BLOCK_D::RestoreBrho();
     UpdateMeanCharge(SettingFragment(), true);
 }
+
+const Compound* LayerOf(const BLOCK& block)
+{
+    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
+                            : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
+                                                         : nullptr;
+    return layer && layer->GetEntry3() != 0 ? layer : nullptr;    // a reversed line has layers that give energy back
+}

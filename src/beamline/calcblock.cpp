@@ -44,14 +44,11 @@ constexpr Template LineColumns[LineColumn::Count] = {
     {"Energy deviation      (MeV/u)", "%.2f", false, Line},
 };
 
-// The material in which the ions of a block change their charge; null for other blocks.
-const Compound* GetLayer(const BLOCK* b)
+bool HasThickLayer(const BLOCK* b)
 {
-    if (b->IsMaterialBlock()) return &static_cast<const BLOCK_Compound*>(b)->material;
-    return b->IsGasFilledSeparator() ? static_cast<const BLOCK_GFS*>(b)->GetGas() : nullptr;
+    const Compound* layer = LayerOf(*b);
+    return layer && layer->GetEntry3() > 0;
 }
-
-bool IsThick(const Compound* layer) { return layer && layer->GetEntry3() > 0; }
 
 bool CountsForCharges(const BLOCK* b)
 {
@@ -124,8 +121,7 @@ void CalcBlock::Build()
         if (behindCup && inUse) continue;
 
         const int first = b->firstColumn;
-        const Compound* layer = GetLayer(b);
-        const bool thick = IsThick(layer);
+        const bool thick = HasThickLayer(b);
         const bool slits = b->planes[0].slits.IsUsed() || b->planes[1].slits.IsUsed();
         const bool empty = b->IsMaterialBlock() && b != &Blocks().Target() && !thick && !slits;
         if (!b->IsEnabled() || empty || b->GetKind() == BlockKind::Fit) {
@@ -155,7 +151,7 @@ void CalcBlock::Build()
         bool decides = charges && thick && (b->IsGasFilledSeparator() || CountsForCharges(b));
         if (decides && !b->IsGasFilledSeparator())
             for (const BLOCK* later = b->GetNextEnabled(); later; later = later->GetNextEnabled()) {
-                if (later->IsGasFilledSeparator() || (CountsForCharges(later) && !later->IsFaradayCup() && IsThick(GetLayer(later)))) {
+                if (later->IsGasFilledSeparator() || (CountsForCharges(later) && !later->IsFaradayCup() && HasThickLayer(later))) {
                     decides = false;
                     break;
                 }

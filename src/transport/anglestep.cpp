@@ -138,8 +138,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
 double Walk::GetBreakupEnergy(double energy) const
 {
     const int mechanism = Options().mechanism;
-    const bool isRegion = mechanism >= Mechanism::AbrasionFissionLow && mechanism <= Mechanism::AbrasionFissionHigh;
-    if (!isRegion || !Options().Velocity) return energy;
+    if (!Mechanism::IsAbrasionFission(mechanism) || !Options().Velocity) return energy;
     return InterpolateWidthModel(AbrasionFissionRegions(), mechanism - Mechanism::AbrasionFissionLow, energy);
 }
 

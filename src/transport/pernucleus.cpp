@@ -165,8 +165,7 @@ bool CalcNucleusTransmission(RunMonitor& monitor, const WalkOptions& options)
     bool finished = CalcOne(monitor, options, false);
 
     // Abrasion-fission: the other excitation regions make the same nucleus too.
-    const bool isRegion = requested >= Mechanism::AbrasionFissionLow && requested <= Mechanism::AbrasionFissionHigh;
-    if (isRegion && !options.blockStatistics) {
+    if (Mechanism::IsAbrasionFission(requested) && !options.blockStatistics) {
         const Temporarily<int> restore(o.mechanism, requested);
         const Ccalc ofRequested = WorkCalc();
         for (int region = 0; region < 3 && finished; ++region) {

@@ -257,8 +257,7 @@ void PrintDistributionTable(Report& report, Progress& progress)
     report.text += "--------|\n";
 
     const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
-    const bool sums = Options().chargeStatesOn || (Options().mechanism >= Mechanism::AbrasionFissionLow &&
-                                                   Options().mechanism <= Mechanism::AbrasionFissionHigh);
+    const bool sums = Options().chargeStatesOn || Mechanism::IsAbrasionFission(Options().mechanism);
     for (size_t i = 0; i < nuclei.size(); ++i) {
         const Ccalc& entry = nuclei[i];
         PrintNucleus(report, entry);

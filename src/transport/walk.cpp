@@ -33,14 +33,6 @@ bool HasKinematics(const Creglage& fragment)
     return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
 }
 
-const Compound* LayerOf(const BLOCK& block)
-{
-    const Compound* layer = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas()
-                            : block.IsMaterialBlock()    ? &static_cast<const BLOCK_Compound&>(block).material
-                                                         : nullptr;
-    return layer && layer->GetEntry3() != 0 ? layer : nullptr;    // a reversed line has layers that give energy back
-}
-
 Walk::Walk() : energySpread(0, 1, Options().NP), anglePerMomentum(0, 1, Options().NP) { Resize(); }
 
 void Walk::Resize()

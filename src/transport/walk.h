@@ -168,5 +168,3 @@ Walk& TargetWalk();
 
 // Fission and two-body reactions throw this fragment onto a sphere.
 bool HasKinematics(const Creglage& fragment);
-// The matter of a block in the way of the beam; null for none.
-const Compound* LayerOf(const BLOCK& block);

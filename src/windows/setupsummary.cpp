@@ -58,7 +58,7 @@ SetupSummary::SetupSummary()
     const OptionRecord& option = Options();
     const int code = option.mechanism;
     const bool fusion = code == FusionResidue || code == FusionFission;
-    isAbrasionFission = code >= AbrasionFissionLow && code <= AbrasionFissionHigh;
+    isAbrasionFission = IsAbrasionFission(code);
 
     projectile = Projectile().GetName(2);
     beam = DescribeBeam(Projectile(), code);

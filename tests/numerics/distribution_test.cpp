@@ -4,10 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <numbers>
 #include <sstream>
+
+#include <unistd.h>
 
 #include "platform/novalue.h"
 #include "platform/options.h"
@@ -399,9 +402,10 @@ TEST(Distribution, FoldingWithOneWidthIsAConvolution)
 
 TEST(Distribution, TraceOfOneCalculation)
 {
-    Paths().userDir = testing::TempDir();
-    const std::string file = testing::TempDir() + "distrib.txt";
-    std::remove(file.c_str());
+    const std::string folder = testing::TempDir() + "kova-distribution-" + std::to_string(getpid()) + "/";
+    std::filesystem::create_directories(folder);
+    Paths().userDir = folder;
+    const std::string file = folder + "distrib.txt";
     distribution d = Make(0, 2, {1, 2, 3});
     d.DebugDump("off");
     EXPECT_FALSE(std::ifstream(file).good());
@@ -417,4 +421,5 @@ TEST(Distribution, TraceOfOneCalculation)
     text << std::ifstream(file).rdbuf();
     EXPECT_EQ(text.str(),
               "T\t0.000000\t2.000000\t1.000000\t3.000000\tunit\tdim\t1.000000\t2.000000\t3.000000\n");
+    std::filesystem::remove_all(folder);
 }

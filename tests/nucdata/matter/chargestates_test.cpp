@@ -5,6 +5,8 @@
 #include <fstream>
 #include <numeric>
 
+#include <unistd.h>
+
 #include "matteroptions.h"
 #include "nucdata/compound.h"
 #include "nucdata/matter/chargeexchange.h"
@@ -251,7 +253,7 @@ TEST_F(ChargeStatesTest, CrossSections)
 TEST_F(ChargeStatesTest, EquilibriumThickness)
 {
     const std::string programDir = Paths().programDir;
-    const auto directory = std::filesystem::temp_directory_path() / "kova-charge-data";
+    const auto directory = std::filesystem::temp_directory_path() / ("kova-charge-data-" + std::to_string(getpid()));
     std::filesystem::create_directories(directory / "charge_data");
     Paths().programDir = directory.string() + "/";
     const auto write = [&](const char* text) { std::ofstream(directory / "charge_data/x13.data") << text; };

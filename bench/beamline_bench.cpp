@@ -1,6 +1,6 @@
-#include "beamline/block_d.h"
-#include "beamline/lineoptics.h"
-#include "beamline/raymap.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/optics/lineoptics.h"
+#include "beamline/optics/raymap.h"
 
 #include <benchmark/benchmark.h>
 

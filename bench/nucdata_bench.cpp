@@ -1,10 +1,10 @@
 #include "nucdata/compound.h"
-#include "nucdata/halflife.h"
-#include "nucdata/isotopemap.h"
+#include "nucdata/decay/halflife.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/mass.h"
-#include "nucdata/nuclearproperties.h"
 #include "nucdata/reglage.h"
+#include "nucdata/tables/isotopemap.h"
+#include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclearproperties.h"
 
 #include <benchmark/benchmark.h>
 

@@ -8,9 +8,9 @@
 #include <new>
 #include <vector>
 
-#include "numerics/distribution2.h"
-#include "numerics/distribution2p.h"
-#include "numerics/fourier.h"
+#include "numerics/distribution/distribution2.h"
+#include "numerics/distribution/distribution2p.h"
+#include "numerics/distribution/fourier.h"
 #include "numerics/random.h"
 
 namespace {

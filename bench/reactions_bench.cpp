@@ -1,11 +1,12 @@
 #include <benchmark/benchmark.h>
 
+#include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
-#include "nucdata/losscrosssection.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 #include "reactions/epax.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/reactioncinematique.h"
@@ -18,7 +19,7 @@ Compound target(4, 4000, 3);
 
 void SetUp(int a, int z)
 {
-    SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", "/nowhere/");
+    SetDirectories(Paths(), ProgramFolder(), "/nowhere/");
     ConnectTargetMaterial(+[]() -> const Compound& { return target; });
     Projectile() = Cproj(z, a - z, z, 500, 1, IntensityUnit::pnA);
 }

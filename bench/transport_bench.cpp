@@ -1,14 +1,15 @@
 // Nuclei per second through the line of the example "ca48_wedge", without charge states.
 
-#include "nucdata/isotopemap.h"
+#include "nucdata/tables/isotopemap.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 #include "transport/ca48line.h"
 
 #include <benchmark/benchmark.h>
 
 static void AllProducts(benchmark::State& state)
 {
-    SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", "/tmp/kova-bench/");
+    SetDirectories(Paths(), ProgramFolder(), "/tmp/kova-bench/");
     Ca48Line line;
     RunMonitorThatNeverStops monitor;
     int nuclei = 0;

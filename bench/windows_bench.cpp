@@ -4,10 +4,10 @@
 
 #include "beamline/calcblock.h"
 #include "experiment/experimentstate.h"
-#include "nucdata/isotopemap.h"
+#include "nucdata/tables/isotopemap.h"
 #include "scripteduser.h"
 #include "transport/registry.h"
-#include "windows/isotable.h"
+#include "windows/panes/isotable.h"
 
 #include <QApplication>
 #include <QPainter>

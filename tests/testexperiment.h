@@ -2,6 +2,7 @@
 
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 
 #include <gtest/gtest.h>
 
@@ -22,7 +23,7 @@ protected:
         if (mkdtemp(folder.data()) == nullptr) std::abort();
         Settings() = {};
         Paths() = {};
-        SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", folder + "/");
+        SetDirectories(Paths(), ProgramFolder(), folder + "/");
         for (const char* name : {"bin", "calibrations", "config", "CrossSections", "degrader", "files", "options", "results",
                                  "spectra"}) {
             std::filesystem::create_directory(Paths().userDir + name);

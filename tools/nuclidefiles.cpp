@@ -2,9 +2,9 @@
 //
 //     nuclidefiles <data folder> <program folder>
 
-#include "nucdata/isotopemap.h"
-#include "nucdata/mass.h"
-#include "nucdata/nuclidedatabase.h"
+#include "nucdata/tables/isotopemap.h"
+#include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "platform/dbase.h"
 #include "platform/novalue.h"
 #include "tools/table.h"

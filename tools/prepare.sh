@@ -30,7 +30,7 @@ need() {
 
 # build <target>: the optimised program or all, in build/release, on all cores.
 build() {
-    need g++ cmake ninja-build qt6-base-dev libeigen3-dev libgtest-dev libgmock-dev libbenchmark-dev
+    need g++ cmake ninja-build mold qt6-base-dev libeigen3-dev libgtest-dev libgmock-dev libbenchmark-dev
     if command -v ccache >/dev/null; then
         export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}
         export CCACHE_SLOPPINESS=${CCACHE_SLOPPINESS-pch_defines,time_macros,include_file_mtime,include_file_ctime}

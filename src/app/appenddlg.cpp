@@ -1,6 +1,6 @@
 #include "app/appenddlg.h"
 
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 
 #include <QtWidgets>
 

@@ -1,6 +1,6 @@
 #include "app/debuginformation.h"
 
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 #include "platform/text.h"
 
 static constexpr char Columns[] =

@@ -1,9 +1,9 @@
 #include "app/reverseconfiguration.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_d.h"
-#include "beamline/block_drift.h"
-#include "beamline/block_wedge.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"

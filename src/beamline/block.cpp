@@ -1,8 +1,8 @@
 #include "beamline/block.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"

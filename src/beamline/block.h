@@ -11,7 +11,7 @@
 
 #include "beamline/losscounters.h"
 #include "beamline/slitlimits.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 #include "platform/novalue.h"
 
 #include <array>
@@ -167,7 +167,14 @@ public:
     int GetTrajectoryState() const;    // 1 computed now, 2 known; negative: there is none
     void ClearTrajectory() const;
 
-    // ---- slits and distributions
+    // ---- slits and distributions. They are those of the last nucleus only as far as it came: ask before drawing them.
+    enum class Reach {
+        None,       // all of them are left over from an earlier nucleus
+        Arrived,    // and ended here; at a layer or a Faraday cup the incoming positions and momenta are its own
+        Passed
+    } lastWalk = Reach::None;
+    bool WasReached() const { return lastWalk != Reach::None; }
+    bool WasPassed() const { return lastWalk == Reach::Passed; }
     BLOCK_Component planes[2];    // X, Y
     int slitShape = 0;            // 0 rectangle, 1 ellipse
     int apertureShape = 1;

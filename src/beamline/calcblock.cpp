@@ -1,9 +1,9 @@
 #include "beamline/calcblock.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_delay.h"
-#include "beamline/block_drift.h"
-#include "beamline/block_gfs.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_delay.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
 #include "platform/options.h"
 
 namespace

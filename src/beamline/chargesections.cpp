@@ -1,8 +1,8 @@
 // Charge states along the line: every tuned block opens a section in which the ions keep their charge, and up to three
 // materials change it.
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
 #include "platform/options.h"

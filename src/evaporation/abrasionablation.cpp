@@ -1,8 +1,8 @@
 #include "evaporation/abrasionablation.h"
 
 #include "evaporation/ablationstart.h"
-#include "nucdata/halflife.h"
-#include "nucdata/mass.h"
+#include "nucdata/decay/halflife.h"
+#include "nucdata/tables/mass.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/files.h"
 #include "platform/novalue.h"

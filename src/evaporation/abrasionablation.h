@@ -4,7 +4,7 @@
 #include "evaporation/scelement.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
-#include "numerics/distribution2.h"
+#include "numerics/distribution/distribution2.h"
 
 #include <array>
 #include <memory>

@@ -1,7 +1,7 @@
 #include "evaporation/compoundevaporation.h"
 
 #include "evaporation/abrasionablation.h"
-#include "numerics/distribution2.h"
+#include "numerics/distribution/distribution2.h"
 
 #include <algorithm>
 

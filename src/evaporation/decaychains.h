@@ -1,7 +1,7 @@
 #pragma once
 
 #include "evaporation/excitednucleus.h"
-#include "numerics/distribution2.h"
+#include "numerics/distribution/distribution2.h"
 
 #include <array>
 #include <vector>

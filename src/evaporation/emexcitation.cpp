@@ -2,7 +2,7 @@
 
 #include "evaporation/abrasionablation.h"
 #include "nucdata/constants.h"
-#include "nucdata/fissionbarrier.h"
+#include "nucdata/decay/fissionbarrier.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/numericutilities.h"

@@ -2,9 +2,9 @@
 
 #include "evaporation/abrasionablation.h"
 #include "evaporation/decaychains.h"
-#include "nucdata/basspotential.h"
-#include "nucdata/fissionbarrier.h"
-#include "nucdata/mass.h"
+#include "nucdata/collision/basspotential.h"
+#include "nucdata/decay/fissionbarrier.h"
+#include "nucdata/tables/mass.h"
 #include "numerics/numericutilities.h"
 #include "platform/novalue.h"
 #include "platform/text.h"

@@ -1,7 +1,7 @@
 #include "evaporation/leveldensity.h"
 
+#include "nucdata/decay/fissionbarrier.h"
 #include "nucdata/element.h"
-#include "nucdata/fissionbarrier.h"
 #include "numerics/numericutilities.h"
 
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "evaporation/scelement.h"
 
-#include "nucdata/basspotential.h"
+#include "nucdata/collision/basspotential.h"
 #include "nucdata/constants.h"
-#include "nucdata/fissionbarrier.h"
-#include "nucdata/mass.h"
+#include "nucdata/decay/fissionbarrier.h"
+#include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 
 #include <algorithm>

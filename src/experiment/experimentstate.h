@@ -1,7 +1,7 @@
 #pragma once
 
-#include "beamline/calibration.h"
 #include "nucdata/reglage.h"
+#include "plotdata/calibration.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #include "experiment/storedoptions.h"
 
-#include "nucdata/csfile.h"
-#include "nucdata/mass.h"
+#include "nucdata/collision/csfile.h"
+#include "nucdata/tables/mass.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
 #include "platform/text.h"

@@ -2,8 +2,8 @@
 
 #include "beamline/calcblock.h"
 #include "experiment/documenttext.h"
-#include "nucdata/csfile.h"
-#include "numerics/distribution2.h"
+#include "nucdata/collision/csfile.h"
+#include "numerics/distribution/distribution2.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/text.h"

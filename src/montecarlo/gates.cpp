@@ -1,7 +1,7 @@
 #include "montecarlo/gates.h"
 
 #include "beamline/block.h"
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "numerics/distribution2.h"
+#include "numerics/distribution/distribution2.h"
 
 class BLOCK;
 class Celement;

@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "evaporation/fissioncompare.h"
+#include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
 #include "nucdata/element.h"
-#include "nucdata/losscrosssection.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 #include "reactions/reactioncinematique.h"
 
 #include <array>

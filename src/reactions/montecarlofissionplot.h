@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nucdata/compound.h"
-#include "numerics/distribution2p.h"
+#include "numerics/distribution/distribution2p.h"
 #include "reactions/reactioncinematique.h"
 
 #include <optional>

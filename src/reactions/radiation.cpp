@@ -5,9 +5,9 @@
 #include <iterator>
 #include <numbers>
 
-#include "nucdata/halflife.h"
-#include "nucdata/isotopemap.h"
-#include "nucdata/mass.h"
+#include "nucdata/decay/halflife.h"
+#include "nucdata/tables/isotopemap.h"
+#include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 

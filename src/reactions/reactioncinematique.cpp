@@ -8,7 +8,7 @@
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/mass.h"
+#include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "nucdata/element.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 
 class Compound;
 struct RunMonitor;

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/losscrosssection.h"
-#include "nucdata/mass.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/mass.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/options.h"

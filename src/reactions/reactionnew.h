@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nucdata/basspotential.h"
+#include "nucdata/collision/basspotential.h"
 #include "nucdata/element.h"
 
 // A nucleus taking part in a fusion reaction, with its radii (fm).

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "numerics/distribution2.h"
+#include "numerics/distribution/distribution2.h"
 
 class Celement;
 class Compound;

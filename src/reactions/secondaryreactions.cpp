@@ -5,11 +5,11 @@
 #include <cstdlib>
 #include <memory>
 
+#include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
-#include "nucdata/isotopemap.h"
-#include "nucdata/losscrosssection.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/isotopemap.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/options.h"

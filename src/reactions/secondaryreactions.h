@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-#include "nucdata/csfile.h"
+#include "nucdata/collision/csfile.h"
 #include "nucdata/element.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 
 class Compound;
 class User;

@@ -1,10 +1,10 @@
 // Angles: behind the reaction, through matter, and within the acceptance of a block.
 
-#include "beamline/block_optic.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/optics/lineoptics.h"
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
-#include "nucdata/csfile.h"
+#include "nucdata/collision/csfile.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/proj.h"

@@ -1,6 +1,6 @@
 #include "transport/calculatednucleus.h"
 
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 #include "beamline/calcblock.h"
 #include "platform/options.h"
 

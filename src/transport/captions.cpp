@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
 #include "evaporation/abrasionablation.h"
-#include "nucdata/fusioncompound.h"
-#include "nucdata/mass.h"
+#include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "nucdata/tables/mass.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/text.h"

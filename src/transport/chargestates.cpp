@@ -1,7 +1,7 @@
 #include "transport/chargestates.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"

@@ -1,4 +1,4 @@
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"
 #include "nucdata/proj.h"

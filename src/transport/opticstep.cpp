@@ -1,6 +1,6 @@
 // Blocks that do not slow the ion down: angles behind magnets, turned and shifted axes.
 
-#include "beamline/block_drift.h"
+#include "beamline/blocks/block_drift.h"
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
 #include "transport/convolve.h"

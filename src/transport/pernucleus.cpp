@@ -1,7 +1,8 @@
+#include "beamline/blocks/block_compound.h"
 #include "evaporation/abrasionfission.h"
-#include "nucdata/csfile.h"
-#include "nucdata/isotopemap.h"
+#include "nucdata/collision/csfile.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/isotopemap.h"
 #include "platform/options.h"
 #include "platform/user.h"
 #include "reactions/epax.h"
@@ -9,7 +10,6 @@
 #include "transport/chargestates.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
-#include "beamline/block_compound.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "transport/registry.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/optics/lineoptics.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"

@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "nucdata/isomer.h"
+#include "nucdata/decay/isomer.h"
 #include "transport/calculatednucleus.h"
 #include "transport/productiontarget.h"
 

@@ -1,6 +1,6 @@
 // Materials down the line that make new nuclei: what arrives there is recorded, and the products start from there.
 
-#include "beamline/block_wedge.h"
+#include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "numerics/numericutilities.h"

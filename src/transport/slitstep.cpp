@@ -1,12 +1,12 @@
 // Positions at a block, the cut by its slits, and what the cut means for the distributions the positions come from.
 
-#include "beamline/block_drift.h"
-#include "beamline/block_ed.h"
-#include "beamline/block_gfs.h"
-#include "beamline/block_rf.h"
-#include "beamline/testrays.h"
-#include "nucdata/fits.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_ed.h"
+#include "beamline/blocks/block_gfs.h"
+#include "beamline/blocks/block_rf.h"
+#include "beamline/optics/testrays.h"
 #include "nucdata/kinematics.h"
+#include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
 #include "transport/convolve.h"

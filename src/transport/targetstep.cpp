@@ -2,10 +2,10 @@
 // width, the energy loss and straggling of beam and fragment.
 
 #include "beamline/calcblock.h"
-#include "beamline/lineoptics.h"
+#include "beamline/optics/lineoptics.h"
 #include "evaporation/abrasionfission.h"
+#include "nucdata/collision/losscrosssection.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/losscrosssection.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/lossshape.h"
 #include "nucdata/matter/range.h"

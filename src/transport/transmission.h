@@ -32,7 +32,8 @@ struct WalkOptions {
     std::function<void(BLOCK&)> atBlock;    // called at every block reached
 };
 
-// Returns the total transmission; 0 when the rate is too low, NoValue for a secondary reaction without this product.
+// Returns the total transmission of this walk, stored or not; 0 when a stored rate is too low or the walk ends at the
+// block of a plot, NoValue for a secondary reaction without this product. BLOCK::WasReached tells how far it came.
 double TransmitNucleus(Ccalc& record, const WalkOptions& options);
 // Transmits and adds the result to the calculated nuclei. False when nothing arrives.
 bool TransmitAndStore(Ccalc& record, WalkOptions options);

@@ -1,8 +1,8 @@
 // The line is set for one nucleus: every magnet to the momentum that the setting fragment has when it gets there.
 
-#include "beamline/block_optic.h"
-#include "beamline/block_rf.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_rf.h"
+#include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"

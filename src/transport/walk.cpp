@@ -1,10 +1,10 @@
 #include "transport/walk.h"
 
-#include "beamline/block_delay.h"
-#include "beamline/block_gfs.h"
+#include "beamline/blocks/block_delay.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/calcblock.h"
-#include "beamline/lineoptics.h"
-#include "nucdata/halflife.h"
+#include "beamline/optics/lineoptics.h"
+#include "nucdata/decay/halflife.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/proj.h"
@@ -91,6 +91,7 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
     target.ResetTransmission();
     stripper.ResetTransmission();
     if (store) record.secondaryCoefApplied = false;
+    for (BLOCK* block = &target; block; block = block->GetNext()) block->lastWalk = BLOCK::Reach::None;
 
     const int mechanism = Options().mechanism;
     if (options->init) {
@@ -122,6 +123,7 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
 
     double production = 0;    // nuclei made per beam particle
     if (step == Step::Go) {
+        current->lastWalk = BLOCK::Reach::Passed;
         current->StoreCorrelationSlopes();
         if (StoreForPlot(*current)) return 0;
         if (options->blockStatistics) current->StoreDistributions(record);
@@ -154,8 +156,8 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
             if (options->blockStatistics) block->ClearDistributionStats();
         }
 
-    if (!store) return backup.Get(ColTotalTransmission);
     const double transmission = record.ComputeTotalTransmission();
+    if (!store) return transmission;
     const double rate = transmission * Projectile().GetIntensity(IntensityUnit::pps) * production;
     record.Put(ColRate, rate);
     if (!Options().chargeStatesOn) record.Put(ColReactionTotal, rate);
@@ -169,6 +171,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     BLOCK_Stripper& stripper = Blocks().Stripper();
 
     current = &target;
+    target.lastWalk = BLOCK::Reach::Arrived;
     CalcTargetSlitsDistribution();
     if (options->blockStatistics) target.ClearDistributionStats();
     const double forward = CalcAngleAfterReaction(record);
@@ -178,8 +181,10 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     target.unstoppedFactor *= forward;
     if (!(Transmission(target, record) > 0)) return Step::Stop;
     if (options->blockStatistics) target.StoreDistributions(record);
+    target.lastWalk = BLOCK::Reach::Passed;
 
     current = &stripper;
+    stripper.lastWalk = BLOCK::Reach::Arrived;
     if (options->blockStatistics) stripper.ClearDistributionStats();
     CalcStripperDistributions(record);
     TransformMaterialBlock(stripper, record);
@@ -201,7 +206,7 @@ void Walk::SelectChargeBehind(BLOCK_Compound& block, Ccalc& record)
 {
     if (options->init)
         chargePrepared |= PrepareChargeStateSections(block, record);
-    else if (options->store && Options().chargeStatesOn)
+    else if (Options().chargeStatesOn)
         block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
 }
 
@@ -262,6 +267,7 @@ Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
         valid = false;
         return Step::Stop;
     }
+    block.lastWalk = BLOCK::Reach::Arrived;
     block.ResetTransmission();
     block.correlation = {};
     Target().CopyFourDistributions();
@@ -280,6 +286,7 @@ Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
     if (!block.IsMaterialBlock()) Transmission(block, record);
 
     if (valid) {
+        block.lastWalk = BLOCK::Reach::Passed;
         block.StoreCorrelationSlopes();
         if (options->blockStatistics) block.StoreDistributions(record);
     }
@@ -297,7 +304,7 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
         passes();
         return Step::Stop;
     }
-    if (options->store && !options->init && Options().chargeStatesOn)
+    if (!options->init && Options().chargeStatesOn)
         block.gasFactors[1] = record.GetOfBlock(block, BlockColChargeRatio);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 

@@ -6,7 +6,7 @@
 #include "utilities/calc.h"
 #include "utilities/fortrantoc.h"
 #include "utilities/unitsdlg.h"
-#include "windows/listwin.h"
+#include "windows/lists/listwin.h"
 
 // Asks for the source and for the new file, and shows that.
 static void ConvertFortran(Host host)

@@ -1,8 +1,8 @@
 #include "windows/blockdialogs.h"
 
-#include "beamline/block_drift.h"
+#include "beamline/blocks/block_drift.h"
 #include "platform/options.h"
-#include "windows/accdlg.h"
+#include "windows/blockdialogs/accdlg.h"
 
 #include <array>
 #include <utility>

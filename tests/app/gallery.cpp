@@ -8,7 +8,7 @@
 #include "app/mainwindow.h"
 #include "app/menu.h"
 #include "app/recentfiles.h"
-#include "beamline/block_d.h"
+#include "beamline/blocks/block_d.h"
 #include "dialogs/optics/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/compound.h"
@@ -16,12 +16,12 @@
 #include "platform/userdir.h"
 #include "scripteduser.h"
 #include "utilities/commands.h"
-#include "windows/accdlg.h"
-#include "windows/compounddlg.h"
-#include "windows/listshowwindow.h"
-#include "windows/listwin.h"
-#include "windows/ptdlg.h"
-#include "windows/solenoiddlg.h"
+#include "windows/blockdialogs/accdlg.h"
+#include "windows/blockdialogs/solenoiddlg.h"
+#include "windows/choosers/compounddlg.h"
+#include "windows/choosers/ptdlg.h"
+#include "windows/lists/listshowwindow.h"
+#include "windows/lists/listwin.h"
 
 #include <QtWidgets>
 #include <clocale>

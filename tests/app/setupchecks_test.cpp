@@ -1,11 +1,11 @@
 #include "app/setupchecks.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_drift.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/optics/lineoptics.h"
 #include "experiment/changes.h"
 #include "experiment/experimentstate.h"
-#include "nucdata/fusioncompound.h"
+#include "nucdata/collision/fusioncompound.h"
 #include "platform/options.h"
 #include "scripteduser.h"
 

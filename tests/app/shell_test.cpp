@@ -7,23 +7,24 @@
 #include "app/recentfiles.h"
 #include "app/reverseconfiguration.h"
 #include "app/transportimport.h"
-#include "beamline/block_compound.h"
-#include "beamline/block_d.h"
-#include "beamline/block_drift.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_drift.h"
 #include "dialogs/optics/brhodlg.h"
 #include "experiment/experimentstate.h"
-#include "nucdata/proj.h"
 #include "experiment/optionsfile.h"
+#include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "transport/registry.h"
 #include "ui/glyphbutton.h"
-#include "windows/cnsdlg.h"
-#include "windows/mainpanes.h"
-#include "windows/showblock.h"
-#include "windows/showsetup.h"
+#include "windows/choosers/cnsdlg.h"
+#include "windows/panes/mainpanes.h"
+#include "windows/panes/showblock.h"
+#include "windows/panes/showsetup.h"
 
 #include "drive.h"
+#include "programfiles.h"
 #include "scripteduser.h"
 
 #include <csignal>
@@ -40,7 +41,7 @@ struct Shell : testing::Test {
     Shell()
     {
         for (const char* folder : {"config", "options", "files"}) fs::create_directories(home + folder);
-        SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", home);
+        SetDirectories(Paths(), ProgramFolder(), home);
         CreateDefaultSetup();
         recent.SetSettingsFile(home + "kovapp.ini");
         window = new TMainWindow(frame, user, commands, recent);

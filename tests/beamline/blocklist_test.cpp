@@ -1,5 +1,5 @@
-#include "beamline/block_optic.h"
-#include "beamline/block_wedge.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
 #include "line.h"
 

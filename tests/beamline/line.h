@@ -1,7 +1,7 @@
 #pragma once
 
-#include "beamline/block_compound.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"

@@ -3,7 +3,7 @@
 // Maps measured by tracing single rays through a field, to compare with the matrices of the blocks.
 // Rays are x, a, y, b, l, d in m, rad (slopes) and momentum fraction.
 
-#include "beamline/matrix.h"
+#include "beamline/optics/matrix.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 #include "evaporation/excitation.h"
 #include "evaporation/fireball.h"
 #include "evaporation/prefragment.h"
-#include "nucdata/losscrosssection.h"
+#include "nucdata/collision/losscrosssection.h"
 
 #include <cmath>
 

@@ -1,6 +1,6 @@
 #include "beamontarget.h"
 #include "evaporation/emexcitation.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "beamontarget.h"
 #include "evaporation/abrasionablation.h"
 #include "evaporation/compoundevaporation.h"
-#include "nucdata/fusioncompound.h"
+#include "nucdata/collision/fusioncompound.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/user.h"

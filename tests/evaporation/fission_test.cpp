@@ -2,7 +2,7 @@
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
 #include "evaporation/fissioncs.h"
-#include "nucdata/fissionbarrier.h"
+#include "nucdata/decay/fissionbarrier.h"
 #include "platform/novalue.h"
 #include "platform/user.h"
 

@@ -1,10 +1,11 @@
 // The set-ups in "examples", read and calculated whole. Their reports are stored beside them.
 
-#include "beamline/block_d.h"
-#include "beamline/lineoptics.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/optics/lineoptics.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "platform/files.h"
+#include "programfiles.h"
 #include "scripteduser.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
@@ -18,7 +19,7 @@ namespace {
 
 class Examples : public TestExperiment {
 protected:
-    static std::string PathOf(const std::string& name) { return KOVA_TEST_DATA "/../../examples/" + name; }
+    static std::string PathOf(const std::string& name) { return SourceFolder() + "examples/" + name; }
 
     void Open(const std::string& name)
     {

@@ -5,7 +5,7 @@
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/storedoptions.h"
-#include "nucdata/mass.h"
+#include "nucdata/tables/mass.h"
 #include "platform/files.h"
 #include "platform/profile.h"
 #include "platform/text.h"

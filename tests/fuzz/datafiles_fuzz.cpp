@@ -1,16 +1,17 @@
 // Feeds damaged files to the readers of data: databases, maps, masses, cross sections, calibrations, degrader profiles.
 // Built and run as readers_fuzz.
 
-#include "beamline/block_delay.h"
-#include "beamline/calibrationtable.h"
-#include "beamline/curvedprofile.h"
+#include "beamline/blocks/block_delay.h"
+#include "beamline/blocks/calibrationtable.h"
+#include "beamline/blocks/curvedprofile.h"
 #include "evaporation/abrasionablation.h"
-#include "nucdata/csfile.h"
-#include "nucdata/isotopemap.h"
-#include "nucdata/mass.h"
+#include "nucdata/collision/csfile.h"
+#include "nucdata/tables/isotopemap.h"
+#include "nucdata/tables/mass.h"
 #include "platform/dbase.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -20,7 +21,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
     std::string folder = (std::filesystem::temp_directory_path() / "kova-fuzz-XXXXXX").string();
     if (mkdtemp(folder.data()) == nullptr) std::abort();
-    SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", folder + "/");
+    SetDirectories(Paths(), ProgramFolder(), folder + "/");
     return 0;
 }
 

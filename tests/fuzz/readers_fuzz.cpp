@@ -6,11 +6,12 @@
 //
 // A find becomes a case in tests/experiment.
 
-#include "beamline/block_compound.h"
+#include "beamline/blocks/block_compound.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 #include "scripteduser.h"
 
 #include <cstdlib>
@@ -22,7 +23,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
     std::string folder = (std::filesystem::temp_directory_path() / "kova-fuzz-XXXXXX").string();
     if (mkdtemp(folder.data()) == nullptr) std::abort();
     std::filesystem::create_directory(folder + "/options");
-    SetDirectories(Paths(), KOVA_PROGRAM_DIR "/", folder + "/");
+    SetDirectories(Paths(), ProgramFolder(), folder + "/");
     return 0;
 }
 

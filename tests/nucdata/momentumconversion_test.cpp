@@ -4,7 +4,7 @@
 
 #include "nucdata/element.h"
 #include "nucdata/kinematics.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 
 // A spectrum on another axis keeps its area, and its mean is where the mean moves to.
 TEST(MomentumConversion, AreaAndMean)

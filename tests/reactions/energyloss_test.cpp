@@ -2,7 +2,7 @@
 
 #include "beamontarget.h"
 #include "nucdata/matter/range.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 
 using EnergyLoss = BeamOnTarget;
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "beamontarget.h"
-#include "nucdata/losscrosssection.h"
+#include "nucdata/collision/losscrosssection.h"
 #include "reactions/epax.h"
 
 // Fragments on 9Be. 48Ni with 3.1a and 49Ni with 2.15 stand in the publications; the others were worked out from the

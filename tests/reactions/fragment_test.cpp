@@ -4,7 +4,7 @@
 
 #include "beamontarget.h"
 #include "nucdata/kinematics.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
 

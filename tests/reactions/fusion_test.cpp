@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "beamontarget.h"
-#include "nucdata/mass.h"
+#include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 #include "reactions/reactionnew.h"
 

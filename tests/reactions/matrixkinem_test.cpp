@@ -2,7 +2,7 @@
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncs.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/mass.h"
+#include "nucdata/tables/mass.h"
 #include "numerics/random.h"
 #include "reactions/matrixkinem.h"
 #include "reactions/montecarlofissionplot.h"

@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "beamontarget.h"
-#include "numerics/integrators.h"
+#include "numerics/ode/integrators.h"
 #include "reactions/radiation.h"
 
 using RadiationTest = BeamOnTarget;

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "beamontarget.h"
-#include "nucdata/losscrosssection.h"
+#include "nucdata/collision/losscrosssection.h"
 #include "platform/novalue.h"
 #include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"

@@ -1,9 +1,9 @@
 // Blocks that do more than bend: delays, RF fields, gas, shifted axes, and layers in which ions stop.
 
-#include "beamline/block_delay.h"
-#include "beamline/block_drift.h"
-#include "beamline/block_gfs.h"
-#include "beamline/block_rf.h"
+#include "beamline/blocks/block_delay.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
+#include "beamline/blocks/block_rf.h"
 #include "ca48line.h"
 
 #include <gtest/gtest.h>

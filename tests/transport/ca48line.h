@@ -1,9 +1,9 @@
 #pragma once
 
-#include "beamline/block_d.h"
-#include "beamline/block_wedge.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
-#include "beamline/lineoptics.h"
+#include "beamline/optics/lineoptics.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"

@@ -1,7 +1,7 @@
 #include "transport/captions.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
 #include "beamline/calcblock.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"

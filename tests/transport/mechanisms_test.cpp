@@ -1,7 +1,7 @@
 // The other reactions through a line of one dipole, against numbers worked out by hand and single fragments.
 
 #include "ca48line.h"
-#include "nucdata/fusioncompound.h"
+#include "nucdata/collision/fusioncompound.h"
 #include "reactions/matrixkinem.h"
 
 #include <gtest/gtest.h>

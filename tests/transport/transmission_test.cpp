@@ -1,7 +1,7 @@
 #include "raybyray.h"
 
-#include "beamline/block_drift.h"
-#include "nucdata/csfile.h"
+#include "beamline/blocks/block_drift.h"
+#include "nucdata/collision/csfile.h"
 #include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
 
@@ -354,6 +354,38 @@ TEST(Transmission, TrialWalksChangeNothing)
     TransmitNucleus(entry, {.init = false, .plotSet = &atWedge});
     EXPECT_TRUE(atWedge.HasIntensity());
     for (int i = 0; i < before.GetColumnCount(); ++i) EXPECT_EQ(entry.Get(i), before.Get(i)) << "column " << i;
+}
+
+TEST(Transmission, TrialWalkTellsItsOwnTransmission)
+{
+    for (int chargeStates : {0, 1}) {
+        Ca48Line line;
+        Options().chargeStatesOn = chargeStates;
+        Ccalc stored(Creglage(16, 26)), fresh(Creglage(16, 26));
+        const double open = TransmitNucleus(stored, {.store = true});
+        ASSERT_GT(open, 0.01);
+        EXPECT_DOUBLE_EQ(TransmitNucleus(fresh, {}), open);
+        EXPECT_EQ(fresh.Get(ColTotalTransmission), 0);
+        // The momenta are spread far wider than the slit, so half the slit passes half of them.
+        Ca48Line::SetSlit(*line.dipoles[1], 15);
+        EXPECT_NEAR(TransmitNucleus(stored, {.init = false}), open / 2, 0.03 * open);
+        EXPECT_EQ(stored.Get(ColTotalTransmission), open);
+    }
+}
+
+TEST(Transmission, BlocksTellHowFarTheLastNucleusCame)
+{
+    Ca48Line line;
+    Ca48Line::Transmit(16, 26);
+    for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) EXPECT_TRUE(block->WasPassed());
+
+    line.wedge->material.SetThickness(50000, ThicknessUnit::MgCm2);    // more than the range
+    Ca48Line::Transmit(16, 26);
+    EXPECT_TRUE(line.dipoles[1]->WasPassed());
+    EXPECT_TRUE(line.wedge->WasReached());
+    EXPECT_FALSE(line.wedge->WasPassed());
+    EXPECT_FALSE(line.dipoles[2]->WasReached());
+    EXPECT_FALSE(line.dipoles[3]->WasReached());
 }
 
 TEST(Transmission, LineEndsAtAFaradayCup)

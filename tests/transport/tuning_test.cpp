@@ -1,5 +1,5 @@
-#include "beamline/block_drift.h"
-#include "beamline/block_gfs.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
 #include "ca48line.h"
 
 #include <gtest/gtest.h>

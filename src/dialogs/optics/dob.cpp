@@ -1,9 +1,8 @@
 #include "dialogs/optics/dob.h"
 
-#include "beamline/block_compound.h"
-#include "beamline/block_optic.h"
-#include "beamline/lineoptics.h"
-#include "dialogs/optics/blockoptiondlg.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/optics/lineoptics.h"
 #include "nucdata/reglage.h"
 #include "platform/files.h"
 #include "platform/options.h"
@@ -11,6 +10,7 @@
 #include "transport/transmission.h"
 #include "ui/icons.h"
 #include "windows/blockdialogs.h"
+#include "windows/blockdialogs/blockoptiondlg.h"
 
 #include <QtWidgets>
 

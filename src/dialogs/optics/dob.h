@@ -1,6 +1,6 @@
 #pragma once
 
-#include "beamline/calibrationtable.h"
+#include "beamline/blocks/calibrationtable.h"
 #include "ui/dialog.h"
 
 #include <vector>

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "numerics/distribution2p.h"
+#include "numerics/distribution/distribution2p.h"
 #include "platform/options.h"
 
 // J.E. Moyal, Philos. Mag. 46 (1955) 263: close to the distributions of Landau and Vavilov, and simple.

@@ -1,12 +1,12 @@
 #include "dialogs/optics/brhodlg.h"
 
-#include "beamline/block_d.h"
-#include "beamline/block_compound.h"
-#include "dialogs/optics/blockoptiondlg.h"
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_d.h"
 #include "drive.h"
 #include "experiment/experimentstate.h"
 #include "platform/paths.h"
 #include "scripteduser.h"
+#include "windows/blockdialogs/blockoptiondlg.h"
 
 #include <filesystem>
 #include <fstream>

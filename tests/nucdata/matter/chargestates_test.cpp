@@ -13,6 +13,7 @@
 #include "nucdata/matter/equilibriumthickness.h"
 #include "platform/novalue.h"
 #include "platform/paths.h"
+#include "programfiles.h"
 
 using ChargeStatesTest = MatterTest;
 
@@ -277,7 +278,7 @@ TEST_F(ChargeStatesTest, EquilibriumThickness)
     EXPECT_LT(GetEquilibriumThickness(1, xenon, 50, aluminium), withoutFile);
     std::filesystem::remove_all(directory);
 
-    Paths().programDir = KOVA_PROGRAM_DIR "/";
+    Paths().programDir = ProgramFolder();
     for (int Z = 1; Z <= 100; ++Z) EXPECT_EQ(ReadChargeDataFile(54, Z, 50, &sum), 1) << Z;
     Paths().programDir = programDir;
 

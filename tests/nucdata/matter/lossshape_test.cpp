@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "matteroptions.h"
-#include "numerics/distribution.h"
+#include "numerics/distribution/distribution.h"
 #include "numerics/random.h"
 
 using LossShapeTest = MatterTest;

@@ -11,6 +11,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/relativisticion.h"
 #include "nucdata/matter/stoppinglibrary.h"
+#include "programfiles.h"
 
 using StoppingTest = MatterTest;
 
@@ -38,7 +39,7 @@ Compound ParseMaterial(const std::string& formula, bool gas)
 // Published stopping powers and ranges, and independently worked out values of each method.
 TEST_F(StoppingTest, PublishedValues)
 {
-    std::ifstream file(KOVA_TEST_DATA "/matter/stopping-reference.tsv");
+    std::ifstream file(SourceFolder() + "tests/nucdata/matter/stopping-reference.tsv");
     int rows = 0;
     for (std::string line; std::getline(file, line);) {
         if (line.empty() || line[0] == '#' || line.starts_with("what")) continue;

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/curvedprofile.h"
+
+enum class WedgeProfile { Wedge = 0, Homogeneous = 1, Curved = 2, Custom = 3 };
+extern const char* const WedgeProfileNames[4];
+
+enum class ProfileAim { Achromatic = 0, Monochromatic = 1, User = 2 };    // what the profile is designed for
+
+// Polynomial of a degrader profile.
+struct WedgeAngles {
+    double coef[5] = {};    // mm^1 to mm^-3
+    int order = 2;          // 1 to 4
+    void Init() { *this = {}; }
+    void CopyFrom(const WedgeAngles& other) { *this = other; }
+};
+
+// A degrader whose thickness may vary across the beam in one plane. The line before it has spread the ions by their
+// momentum there, so each loses an energy of its own.
+class BLOCK_Wedge : public BLOCK_Compound_CS, public ClassCalculateForBlock {
+public:
+    BLOCK_Wedge();
+
+    ProfileAim aim = ProfileAim::User;
+    int plane = 0;          // in which the thickness varies: 0 x, 1 y
+    int orientation = 0;    // 0 direct, 1 mirrors curved and custom profiles, 2 COSY
+    WedgeAngles polynomial;
+
+    // The profiles, null for none. They follow the thickness of the material.
+    std::unique_ptr<CurvedProfile> profile;
+    std::unique_ptr<CustomShape> customShape;
+
+    WedgeProfile GetProfileMode() const { return mode; }
+    void SetProfileMode(WedgeProfile value) { mode = value; }
+    const char* GetProfileModeName() const { return WedgeProfileNames[int(mode)]; }
+    double GetAngle() const { return angle_mrad; }    // slope of a linear wedge, mrad
+    void SetAngle(double value_mrad) { angle_mrad = value_mrad; }
+    double GetSlope() const;    // of the present mode at the centre, mrad
+
+    bool HasProfile() const { return profile != nullptr; }
+    bool HasCustomShape() const { return customShape != nullptr; }
+    bool HasProfileData() const { return profile && profile->HasData(); }
+    bool HasCustomShapeData() const { return customShape && customShape->HasData(); }
+
+    // Kept in the document itself, or in a file of the folder "degrader" ("" for none).
+    bool IsProfileReadInternal() const { return profileInside; }
+    void SetProfileReadInternal(bool on) { profileInside = on; }
+    bool IsCustomReadInternal() const { return customInside; }
+    void SetCustomReadInternal(bool on) { customInside = on; }
+    const std::string& GetProfileFileName() const { return profileFile; }
+    void SetProfileFileName(const std::string& name);
+    const std::string& GetCustomFileName() const { return customFile; }
+    void SetCustomFileName(const std::string& name);
+
+    double GetThicknessAt(double x_mm, double y_mm = NoValue) const override;
+    // Thickness (mg/cm2 along the beam) of a linear wedge; without a slope with the present one.
+    double GetWedgeThicknessAt(double x_mm, double slope_mrad = NoValue) const;
+    // Sets the thickness of the material and scales the profile in use to it.
+    void SetThicknessParams(double value, int unit);
+
+private:
+    WedgeProfile mode = WedgeProfile::Homogeneous;
+    double angle_mrad = 0;
+    bool profileInside = true, customInside = true;
+    std::string profileFile, customFile;
+
+    const CurvedProfileBase* ProfileInUse() const;
+};
+
+// What the wedge dialogs work on: a copy of the shape, and what the line around the wedge allows.
+class BLOCK_Wedge_Dlg {
+public:
+    explicit BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge);
+
+    BLOCK_Wedge& wedge;
+    BLOCK_Optic* tunedBefore;      // null for none, as the next two
+    BLOCK_Optic* tunedBehind;
+    BLOCK_Optic* opticalBefore;
+
+    // As they were when the dialog opened.
+    ProfileAim aim;
+    double angle_mrad;
+    int plane;
+    bool profileInside, customInside;
+    WedgeAngles polynomial;
+    std::unique_ptr<CurvedProfile> profile;
+    std::unique_ptr<CustomShape> customShape;
+
+    double aimAngles_mrad[3] = {};    // slope found for every aim
+    double achromaticFormula_mrad = NoValue, monochromaticFormula_mrad = NoValue;
+    BLOCK* targetBlock = nullptr;     // of the last calculation
+
+    double energyBefore_MeVu = 0, energyBehind_MeVu = 0;    // of the setting fragment
+    double leftSlit_mm = -1000, rightSlit_mm = 1000;        // what reaches the wedge or leaves it
+    double minAngle_mrad = 0, maxAngle_mrad = 0;            // a tenth of the thickness is left at these positions
+    double dispersion = 0;                                  // mm/%, at the wedge
+
+    double CalcThicknessAt(double x_mm, double slope_mrad = NoValue) const;    // mg/cm2 along the beam
+    void FindUpstreamSlitLimits();    // slits, angles, dispersion and the energy behind the wedge
+};

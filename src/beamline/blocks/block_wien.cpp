@@ -1,0 +1,177 @@
+#include "beamline/blocks/block_wien.h"
+
+#include "beamline/optics/lineoptics.h"
+#include "nucdata/constants.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/reglage.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr double LightSpeed = 29.9792458;    // v/c times the field in G gives the electric field in kV/m
+}
+
+BLOCK_Wien::BLOCK_Wien() : BLOCK_Optic(BlockKind::Wien)
+{
+    length_m = 10;
+    fieldLengthCoefficient = 0.6;
+    quadsBefore = quadsAfter = 2;
+}
+
+void BLOCK_Wien::SetCalculatedMatrix(ElementMode mode)
+{
+    BLOCK_Optic::SetCalculatedMatrix(mode);
+    if (mode == ElementMode::Element) fieldLengthCoefficient = 1;
+}
+
+// ---- velocity and fields
+
+double BLOCK_Wien::GetVelocity() const
+{
+    if (std::abs(field_G) < 1e-5) return 0;
+    return std::min(field_kVm * lengthRelation / field_G / LightSpeed, 1.0);
+}
+
+double BLOCK_Wien::CalcFieldB(double beta)
+{
+    field_kVm = std::max(field_kVm, 0.01);
+    return beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 1e-5;
+}
+
+double BLOCK_Wien::CalcFieldE(double beta)
+{
+    field_G = std::max(field_G, 0.01);
+    return beta * lengthRelation > 0 ? beta * LightSpeed * field_G / lengthRelation : 1e-4;
+}
+
+double BLOCK_Wien::CalcFieldsFromDispersion(double beta)
+{
+    if (dispersionCoef < 1e-20) return field_kVm = field_G = 0;
+    const Celement ion = SettingIon();
+    const double brho = BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    field_kVm = std::max(UpdateVelocityDispersion() / dispersionCoef * brho * beta, 0.001);
+    return field_G = beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 1e-5;
+}
+
+void BLOCK_Wien::SetVelocity(double beta)
+{
+    if (fieldMode == ChangeB) field_G = CalcFieldB(beta);
+    if (fieldMode == ChangeE) field_kVm = CalcFieldE(beta);
+    if (fieldMode == KeepDispersion) CalcFieldsFromDispersion(beta);
+}
+
+// ---- setting
+
+double BLOCK_Wien::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
+{
+    const double beta = GetVelocity();
+    if (beta > 0) return MomentumFromBeta(AtSectionCharge(ion), beta);
+    return CalcMomentumFromUpstream(ion, energy_MeVu);
+}
+
+void BLOCK_Wien::SetEnergy(double momentum) { SetVelocity(BetaFromMomentum(SettingFragment(), momentum)); }
+
+double BLOCK_Wien::GetBrho() const
+{
+    const double beta = GetVelocity();
+    if (beta == 1) return NoValue;
+    if (!(beta > 0)) return 0;
+    const Celement ion = SettingIon();
+    return BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+}
+
+// ---- dispersion
+
+void BLOCK_Wien::Write(double dispersion)
+{
+    matrix.SetUnits(OpticsUnits::Mm);
+    SetDispersion(dispersion, plane);
+    SetDispersion(0, 1 - plane);
+}
+
+double BLOCK_Wien::CalcIonDispersion(double mass_u, double charge) const
+{
+    const double beta = GetVelocity(), scale = beta * BrhoFromBeta(beta, mass_u, charge);
+    return scale < 1e-10 ? 0 : dispersionCoef * field_kVm / scale;
+}
+
+double BLOCK_Wien::CalcIonDispersion(double mass_u, double charge, bool write)
+{
+    const double dispersion = CalcIonDispersion(mass_u, charge);
+    if (write) Write(dispersion);
+    return dispersion;
+}
+
+double BLOCK_Wien::GetIonDispersion(const Celement& ion, int ofPlane) const
+{
+    return ofPlane == plane ? CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal()) : GetDispersion(ofPlane);
+}
+
+double BLOCK_Wien::UpdateVelocityDispersion()
+{
+    const Celement ion = SettingIon();
+    settingDispersion = CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    matrix.SetUnits(OpticsUnits::Mm);
+    if (GetDispersion(plane) != settingDispersion || GetDispersion(1 - plane) != 0) {
+        Write(settingDispersion);
+        UpdateTunedCumulatives(this);
+    }
+    return settingDispersion;
+}
+
+void BLOCK_Wien::ApplyDispersion()
+{
+    if (HasValue(settingDispersion)) Write(settingDispersion);
+}
+
+double BLOCK_Wien::CalcDispersionCoefficient() const
+{
+    const double beta = GetVelocity();
+    if (beta < 1e-5) return 0;
+    const Celement ion = SettingIon();
+    // sideways path of an ion that is 1 % faster, through the length of the fields
+    const double time_ns = GetLength() * fieldLengthCoefficient / beta * NsPerMetre;
+    const double force_N = -(beta * LightSpeed * 1.01 * field_G - field_kVm * lengthRelation) * 1000 *
+                           ion.GetQReal() * 1.60217733e-19;
+    const double acceleration_mmns2 = force_N / ion.GetIonMassAtOwnQ() * 6.02214129011674e11;
+    const double path_mm = acceleration_mmns2 * time_ns * time_ns / 2;
+    const double scale = field_kVm / (beta * BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal()));
+    const double coefficient = path_mm / std::max(scale, 1e-10);
+    return bending == 1 ? -coefficient : coefficient;
+}
+
+bool BLOCK_Wien::DispersionCoefficientFromMatrix()
+{
+    const double beta = GetVelocity();
+    if (std::abs(field_G) < 1e-5 || beta < 1e-5) return false;
+    matrix.SetUnits(OpticsUnits::Cm);
+    const double dispersion_cm = GetDispersion(plane);
+    const double effectiveField_kVm = beta * LightSpeed * field_G / lengthRelation;
+    dispersionCoef = 10 * dispersion_cm / effectiveField_kVm * GetBrho() * beta;
+    settingDispersion = 10 * dispersion_cm;
+    return true;
+}
+
+// ---- map
+
+bool BLOCK_Wien::UpdateMatrix(bool calculate)
+{
+    const double beta = GetVelocity();
+    if (!calculate || std::abs(field_G) < 1e-5 || beta < 1e-5) return false;
+    // An ion that leaves the axis changes its speed in the electric field; that weakens the focusing by gamma.
+    const double rho_m = GetBrho() / (1e-4 * field_G), gamma = GammaFromBeta(beta);
+    const double k = 1 / std::max(gamma * rho_m, 1e-5);
+    const double length = GetLength() * fieldLengthCoefficient;
+    const double C = std::cos(k * length), S = std::sin(k * length);
+    matrix.SetUnits(OpticsUnits::Cm);
+    const int p = 2 * plane, q = 2 - p;
+    matrix(p, p) = matrix(p + 1, p + 1) = C;
+    matrix(p, p + 1) = 0.1 * S / k;
+    matrix(p, 5) = -(1 - C) / (gamma * k);
+    matrix(p + 1, p) = -10 * k * S;
+    matrix(p + 1, 5) = -10 * S / gamma;
+    matrix(q, q + 1) = 0.1 * length;
+    return DispersionCoefficientFromMatrix();
+}

@@ -1,0 +1,39 @@
+#include "beamline/blocks/calibrationtable.h"
+
+#include "beamline/numberlist.h"
+#include "numerics/numericutilities.h"
+
+#include <algorithm>
+
+std::string CalibrationTable::Read(const std::string& fileName)
+{
+    NumberFile file;
+    if (!file.Open(fileName)) return "Calibration file is absent!";
+    const auto damaged = [&](const std::string& what) { return "Bad format!\n" + file.Complain(what); };
+    double size[2] = {};
+    if (file.Next(size, 2) < 2 || !(size[0] >= 2 && size[0] <= 100 && size[1] >= 2 && size[1] <= 1e6))
+        return damaged("the numbers of columns and rows are expected, both at least 2");
+
+    const int width = static_cast<int>(size[0]), height = static_cast<int>(size[1]);
+    std::vector<std::vector<double>> read(width);
+    std::vector<double> row(width);
+    for (int i = 0; i < height; ++i) {
+        const int count = file.Next(row.data(), width);
+        if (count < 0) return damaged(Format("the file ends after %d of %d rows", i, height));
+        if (count < width) return damaged(Format("%d numbers in place of %d", count, width));
+        for (int j = 0; j < width; ++j) read[j].push_back(row[j]);
+    }
+    columns = std::move(read);
+    return {};
+}
+
+double CalibrationTable::Lookup(Column from, Column to, double x) const
+{
+    if (std::max(from, to) >= GetColumns()) return 0;
+    const std::vector<double>&X = columns[from], &Y = columns[to];
+    const int count = static_cast<int>(X.size());
+    const int above = static_cast<int>(std::upper_bound(X.begin(), X.end(), x) - X.begin());
+    const int i = std::clamp(above, 1, count - 1);
+    if (above <= 1 || above == count) return InterpolateLinear(X[i - 1], Y[i - 1], X[i], Y[i], x);
+    return InterpolateQuadratic(X[i - 2], Y[i - 2], X[i - 1], Y[i - 1], X[i], Y[i], x);
+}

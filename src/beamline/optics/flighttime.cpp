@@ -1,0 +1,97 @@
+#include "beamline/blocks/block_compound.h"
+#include "beamline/optics/lineoptics.h"
+#include "nucdata/constants.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/proj.h"
+#include "nucdata/reglage.h"
+#include "platform/options.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+// By the period of the RF, where times are measured against it.
+double Reduce(double time_ns, int bunch)
+{
+    if (!HasValue(time_ns) || Settings().plots.acquisitionStart == 0) return time_ns;
+    const double period_ns = 1000 / std::max(Projectile().rfFrequency_MHz, 1e-6);
+    const double rest = std::fmod(time_ns + Options().TofShift, period_ns);
+    return (rest < 0 ? rest + period_ns : rest) + bunch * period_ns;
+}
+
+// An ion on its way along the line.
+struct Flight {
+    const Celement* ion;
+    double energy_MeVu;
+    double time_ns = 0;
+
+    bool Pass(const BLOCK* b, bool forward)    // false: it stands still
+    {
+        if (b->IsMaterialBlock()) {
+            const Compound& material = static_cast<const BLOCK_Compound*>(b)->material;
+            const double thickness = material.GetEntry3();
+            if (thickness != 0)
+                energy_MeVu = GetEnergyAfterLayer(*ion, energy_MeVu, material, forward ? thickness : -thickness);
+        } else if (const double length = b->GetLength(); length > 0) {
+            const double beta = BetaFromEnergy(energy_MeVu);
+            if (!(beta > 0)) return false;
+            time_ns += length / beta * NsPerMetre;
+        }
+        return true;
+    }
+};
+}    // namespace
+
+double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const BLOCK* b)
+{
+    if (path_m) *path_m = 0;
+    if (a == b) return 0;
+    if (!IsInBlockList(a) || !IsInBlockList(b)) return -1;
+    const BLOCK* first = EarlierOfTwoBlocks(a, b);
+    const BLOCK* last = first == a ? b : a;
+    if (path_m) *path_m = GetPathLengthBetween(a, b);
+    double time_ns = 0;
+    for (const BLOCK* block = first; block; block = block->GetNextEnabled()) {
+        if (block->IsOptical()) {
+            // before the first dipole by its setting
+            const double beta = BetaFromEnergy(block->CalcEnergyAfter(ion, -1, true));
+            time_ns = beta > 0 ? time_ns + block->GetLength() / beta * NsPerMetre : 99999;
+        }
+        if (block == last) break;
+    }
+    return first == a ? time_ns : -time_ns;
+}
+
+FlightTime CalcFlightTimeModRF(const Creglage& ion, int bunch, double energy_MeVu, const BLOCK* from, const BLOCK* to,
+                               bool forward)
+{
+    double times[3];
+    const double reduced = CalcFlightTimes(ion, ion, bunch, times, energy_MeVu, energy_MeVu, from, nullptr, to, forward);
+    return {times[2], reduced};
+}
+
+double CalcFlightTimes(const Creglage& ion1, const Creglage& ion2, int bunch, double out[3], double energy1_MeVu,
+                       double energy2_MeVu, const BLOCK* from, const BLOCK* switchAt, const BLOCK* to, bool forward)
+{
+    Flight flight = forward ? Flight{&ion1, energy1_MeVu} : Flight{&ion2, energy2_MeVu};
+    double atSwitch_ns = 0;
+    const auto next = [forward](const BLOCK* b) { return forward ? b->GetNextEnabled() : b->GetPrevEnabled(); };
+    for (const BLOCK* b = forward ? from : next(to); b && b != to; b = next(b)) {
+        if (!flight.Pass(b, forward)) {
+            out[0] = out[1] = out[2] = NoValue;
+            return NoValue;
+        }
+        if (b == switchAt) {
+            atSwitch_ns = flight.time_ns;
+            flight.ion = forward ? &ion2 : &ion1;
+            flight.energy_MeVu = forward ? energy2_MeVu : energy1_MeVu;
+        }
+        if (!forward && b == from) break;
+    }
+    out[2] = flight.time_ns;
+    out[forward ? 0 : 1] = atSwitch_ns;
+    out[forward ? 1 : 0] = flight.time_ns - atSwitch_ns;
+    return Reduce(flight.time_ns, bunch);
+}

@@ -1,0 +1,481 @@
+#include "beamline/optics/testrays.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_rf.h"
+#include "beamline/blocks/block_wedge.h"
+#include "beamline/blocks/block_wien.h"
+#include "beamline/optics/lineoptics.h"
+#include "beamline/transmissionanswers.h"
+#include "nucdata/collision/losscrosssection.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/proj.h"
+#include "numerics/numericutilities.h"
+#include "platform/options.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+constexpr double SigmaPerFwhm = 0.4244482173174873;    // the rays E - dE and E + dE stand at half maximum
+
+double Quadrature(double a, double b, double c = 0, double d = 0) { return std::sqrt(a * a + b * b + c * c + d * d); }
+}    // namespace
+
+// ---- the bundle
+
+PhysLine::PhysLine(const Creglage& ion, double halfX_mm, double halfY_mm, double energy_MeVu, double width_MeVu)
+    : ion(ion)
+{
+    SetEnergies(energy_MeVu, width_MeVu);
+    spread = {halfX_mm, halfY_mm, 0};
+}
+
+void PhysLine::SetIon(const Creglage& newIon, double energy_MeVu, double width_MeVu)
+{
+    ion = newIon;
+    SetEnergies(energy_MeVu, width_MeVu);
+}
+
+void PhysLine::SetEnergies(double energy_MeVu, double width_MeVu)
+{
+    constexpr double place[4] = {-1, 1, -3, 3};
+    for (int i = 0; i < 4; ++i) rays[i].energy_MeVu = std::max(energy_MeVu + place[i] * width_MeVu, 0.0);
+    spread.energy_MeVu = std::max(width_MeVu, 0.0);
+}
+
+void PhysLine::ChangeEnergies(double energy_MeVu, double width_MeVu)
+{
+    const double before = GetMeanEnergy(), stretch = width_MeVu / std::max(GetEnergyWidth(), 1e-30);
+    for (TestRay& ray : rays) ray.energy_MeVu = std::max(energy_MeVu + stretch * (ray.energy_MeVu - before), 0.0);
+    spread.energy_MeVu *= stretch;
+}
+
+void PhysLine::ShiftX(double d_mm)
+{
+    for (TestRay& ray : rays) ray.x_mm += d_mm;
+}
+
+void PhysLine::ShiftY(double d_mm)
+{
+    for (TestRay& ray : rays) ray.y_mm += d_mm;
+}
+
+double PhysLine::GetMomentum(int i) const { return MomentumFromEnergy(ion, rays[i].energy_MeVu); }
+
+double PhysLine::GetEnergyWidth() const
+{
+    return Quadrature(spread.energy_MeVu, SigmaPerFwhm * (rays[0].energy_MeVu - rays[1].energy_MeVu));
+}
+
+double PhysLine::GetLowEnergy() const { return std::max(GetMeanEnergy() - GetEnergyWidth(), 0.0); }
+
+double PhysLine::GetMean(int plane) const { return (Position(0, plane) + Position(1, plane)) / 2; }
+
+double PhysLine::GetWidth(int plane) const
+{
+    return Quadrature(plane == 0 ? spread.x_mm : spread.y_mm, SigmaPerFwhm * (Position(0, plane) - Position(1, plane)));
+}
+
+void PhysLine::Transport(const MATRIX& own, double referenceMomentum)
+{
+    if (!(referenceMomentum > 0)) return;
+    double momentum[4];
+    for (int i = 0; i < 4; ++i) {
+        momentum[i] = GetMomentum(i);
+        const double delta = 100 * (momentum[i] - referenceMomentum) / referenceMomentum;
+        rays[i].x_mm = own(0, 0) * rays[i].x_mm + own(0, 5) * delta;
+        rays[i].y_mm = own(2, 2) * rays[i].y_mm + own(2, 5) * delta;
+    }
+    const double mean = GetMeanEnergy();
+    const double delta = 100 / referenceMomentum *
+                         (MomentumFromEnergy(ion, mean + spread.energy_MeVu) - MomentumFromEnergy(ion, mean));
+    spread.x_mm = Quadrature(own(0, 0) * spread.x_mm, own(0, 5) * delta);
+    spread.y_mm = Quadrature(own(2, 2) * spread.y_mm, own(2, 5) * delta);
+
+    // The outer rays stay outside; one that slits had moved can come to lie between the others.
+    for (int p = 0; p < 2; ++p) {
+        const double low = Position(0, p), high = Position(1, p), direction = high - low;
+        for (int outer = 2; outer < 4; ++outer) {
+            const int inner = outer - 2;
+            const double outwards = (Position(outer, p) - Position(inner, p)) * (outer == 2 ? -1 : 1);
+            const bool wrong = direction == 0 ? outwards != 0 : outwards * direction < 0;
+            const bool inOrder = outer == 2 ? momentum[2] <= momentum[0] : momentum[3] >= momentum[1];
+            if (!wrong || !inOrder) continue;
+            Position(outer, p) = InterpolateLinear(momentum[0], low, momentum[1], high, momentum[outer]);
+            (p == 0 ? rays[outer].cutX : rays[outer].cutY) = true;
+        }
+    }
+}
+
+void PhysLine::ApplySlits(const BLOCK& block)
+{
+    constexpr int order[4] = {2, 0, 1, 3};    // by energy
+    for (int p = 0; p < 2; ++p) {
+        const SlitLimits& slits = block.planes[p].slits;
+        const double width = std::abs(Position(1, p) - Position(0, p));
+        if (!slits.IsUsed() || width < 1e-6) continue;    // without dispersion the slits select no energy
+        double left = std::min(slits.GetLeft(), slits.GetRight()), right = std::max(slits.GetLeft(), slits.GetRight());
+        if (right - left < 1) left -= 0.5, right += 0.5;
+
+        double x[4], momentum[4], other[4];
+        for (int k = 0; k < 4; ++k) {
+            x[k] = Position(order[k], p);
+            momentum[k] = GetMomentum(order[k]);
+            other[k] = Position(order[k], 1 - p);
+        }
+        const double sign = x[3] < x[0] ? -1 : 1;    // of the dispersion
+        const double low = std::min(x[0], x[3]), high = std::max(x[0], x[3]);
+        if (low >= left && high <= right) continue;
+
+        double cut[4];
+        const double centre = (x[1] + x[2]) / 2;
+        // Slits far beyond the bundle are not reached by another momentum, as behind an achromatic line.
+        const bool farOff = std::max(left - high, low - right) > high - low;
+        if (high <= left || low >= right) {
+            constexpr double place[4] = {-0.5, -0.2, 0.2, 0.5};
+            for (int k = 0; k < 4; ++k) cut[k] = (left + right) / 2 + sign * place[k];
+        } else {
+            if (high - low < 0.05) continue;
+            // mean and width of the part of a Gaussian between the slits
+            const double a = std::max(low, left), b = std::min(high, right);
+            const double sigma = std::max(SigmaPerFwhm * width, 1e-3);
+            const double u = (a - centre) / sigma, v = (b - centre) / sigma;
+            const auto density = [](double t) { return std::exp(-t * t / 2) * 0.3989422804014327; };
+            const double share = (std::erf(v * M_SQRT1_2) - std::erf(u * M_SQRT1_2)) / 2;
+            double mean = (a + b) / 2, rms = (b - a) / 3.4641016151377544;    // so far out it is flat
+            if (share > 1e-6) {
+                const double shift = (density(u) - density(v)) / share;
+                mean = centre + sigma * shift;
+                const double variance = 1 + (u * density(u) - v * density(v)) / share - shift * shift;
+                rms = sigma * std::sqrt(std::max(variance, 0.0));
+            }
+            const double inside = std::min(0.01, (b - a) / 4);
+            const double lower = std::clamp(mean - rms, a + inside, b - inside);
+            const double upper = std::clamp(mean + rms, a + inside, b - inside);
+            const double ascending[4] = {a, lower, upper, b};
+            for (int k = 0; k < 4; ++k) cut[k] = ascending[sign > 0 ? k : 3 - k];
+        }
+
+        // what stands at the new places
+        for (int k = 0; k < 4; ++k) {
+            const int i = (cut[k] - centre) * sign < 0 ? 0 : 1;    // the rays on this side of the centre
+            const auto at = [&](const double* y) {
+                return InterpolateQuadratic(x[i], y[i], x[i + 1], y[i + 1], x[i + 2], y[i + 2], cut[k]);
+            };
+            TestRay& ray = rays[order[k]];
+            Position(order[k], p) = cut[k];
+            (p == 0 ? ray.cutX : ray.cutY) = true;
+            if (farOff) continue;
+            Position(order[k], 1 - p) = at(other);
+            ray.energy_MeVu = std::max(EnergyFromMomentum(ion, std::max(at(momentum), 0.0)), 0.0);
+        }
+    }
+}
+
+// ---- the way through the line
+
+void TestRayRequest::ClearTableRange() { dE = dE2 = TKE = x = x2 = y = tofStart = tofStop = energyBlock = nullptr; }
+
+namespace
+{
+class Tracer {
+public:
+    explicit Tracer(TestRayRequest& request) : request(request) {}
+    void Run();
+
+private:
+    TestRayRequest& request;
+    PhysLine bundle{*request.ion, BeamEmittance()[0], BeamEmittance()[2], 0, 0};
+    double startEnergy = 0;
+    BLOCK* reactionBlock = nullptr;
+    TransmissionAnswers::Secondary secondary{};
+    bool reacted = false;
+    double energyStraggling2 = 0, angularStraggling2 = 0, survival = 1;
+    double lastEnergyStraggling = 0, lastAngularStraggling = 0, lastSurvival = 1;
+
+    bool Start();
+    void PassOptics(BLOCK_Optic* b);
+    void PassRf(BLOCK_Optic* b);
+    void PassMaterial(BLOCK_Compound* b);
+    void MeasureTof(const BLOCK* b);
+    void MeasureTotalEnergy(const BLOCK* b);
+    void MeasurePositions(const BLOCK* b);
+    void ReportEnergy();
+    void SetSection(int section) { bundle.GetIon().SetQ(bundle.GetIon().GetCharge(section)); }
+
+    struct Times {
+        FlightTime low, high;    // of the low and the high energy of the bundle
+        bool Defined() const { return HasValue(low.raw) && HasValue(high.raw); }
+        double Mean() const { return std::abs(low.reduced + high.reduced) / 2; }
+        double Spread() const { return std::abs(high.raw - low.raw) / 2; }
+    };
+    Times GetTimes(const BLOCK* from, const BLOCK* to) const;
+};
+
+bool Tracer::Start()
+{
+    const TransmissionAnswers& ask = AskTransmission();
+    double energy = request.energy_MeVu, width = request.width_MeVu;
+    if (request.mode >= 9 && request.mode <= 11) {
+        const int stage = request.mode - 9;
+        reactionBlock = FindChargeChangingBlock(stage);
+        if (!reactionBlock || !ask.secondaryReaction || !ask.secondaryReaction(stage, *request.ion, secondary)) return false;
+        energy = secondary.primaryEnergy_MeVu;
+        width = secondary.primaryWidth_MeVu;
+        bundle.SetIon(secondary.primary, energy, width);
+    } else {
+        if (energy < 0 || width < 0) {
+            if (!ask.settingOptimum) return false;
+            const TransmissionAnswers::Optimum optimum = ask.settingOptimum(*request.ion);
+            if (!(optimum.momentum > 0)) return false;
+            energy = optimum.energy_MeVu;
+            width = optimum.width_MeVu;
+        }
+        bundle.SetEnergies(energy, width);
+    }
+    startEnergy = energy;
+    // the width stands in the rays; the record of spreads starts without one
+    bundle.spread = {BeamEmittance()[0], BeamEmittance()[2], 0};
+    bundle.ShiftX(BeamAxisOffset()[0]);
+    bundle.ShiftY(BeamAxisOffset()[2]);
+    bundle.ApplySlits(Blocks().Target());
+    SetSection(0);
+    return true;
+}
+
+void Tracer::Run()
+{
+    if (!Start()) return;
+    if (request.energyBlock == &Blocks().Stripper()) ReportEnergy();
+    int section = 0;
+    for (BLOCK* b = Blocks().Stripper().GetNextActive(); b; b = b->GetNextActive()) {
+        if (b->IsOptical()) PassOptics(static_cast<BLOCK_Optic*>(b));
+        bundle.ApplySlits(*b);
+        if (b == request.tofStop && bundle.GetMeanEnergy() > 0) MeasureTof(b);
+        if (b == request.TKE && b->IsMaterialBlock()) MeasureTotalEnergy(b);
+        MeasurePositions(b);
+        if (b->IsMaterialBlock()) PassMaterial(static_cast<BLOCK_Compound*>(b));
+        if (b == request.energyBlock) ReportEnergy();
+        if (b->IsTuned()) SetSection(section = std::min(section + 1, Options().chargeSectionCount - 1));
+        if (b == reactionBlock) {
+            bundle.SetIon(*request.ion, secondary.energy_MeVu, secondary.width_MeVu);
+            bundle.spread.energy_MeVu = 0;
+            startEnergy = secondary.energy_MeVu;
+            reacted = true;
+            SetSection(section);
+        }
+    }
+}
+
+void Tracer::PassOptics(BLOCK_Optic* b)
+{
+    const Creglage& ion = bundle.GetIon();
+    MATRIX own = b->matrix;
+    own.SetUnits(OpticsUnits::Mm);
+    for (int p = 0; p < 2; ++p) own(2 * p, 5) = b->GetIonDispersion(ion, p);    // differs in a Wien filter
+    bundle.Transport(own, b->CalcEnergyAt2(ion, startEnergy));
+    if (b->GetKind() == BlockKind::RFsepar || b->GetKind() == BlockKind::RFbuncher) PassRf(b);
+}
+
+Tracer::Times Tracer::GetTimes(const BLOCK* from, const BLOCK* to) const
+{
+    const auto time = [&](double energy, double primaryEnergy) -> FlightTime {
+        const Creglage& ion = bundle.GetIon();
+        if (!reacted) return CalcFlightTimeModRF(ion, request.bunch, energy, from, to, false);
+        double parts[3];
+        const double reduced = CalcFlightTimes(secondary.primary, ion, request.bunch, parts, primaryEnergy, energy, from,
+                                               reactionBlock, to, false);
+        return {parts[2], reduced};
+    };
+    const double E = secondary.primaryEnergy_MeVu, dE = secondary.primaryWidth_MeVu;
+    return {time(bundle.GetLowEnergy(), std::max(E - dE, 0.0)), time(bundle.GetHighEnergy(), E + dE)};
+}
+
+void Tracer::PassRf(BLOCK_Optic* b)
+{
+    const Times times = GetTimes(&Blocks().Target(), b);
+    if (!times.Defined()) return;
+    // A field that works by the time of arrival: for the mean ion, a fast one and a slow one.
+    const double t = times.Mean(), w = std::max(times.Spread(), 1e-8 * t);
+    const Creglage& ion = bundle.GetIon();
+    const auto effect = [&](auto&& of) -> TestRayRequest::Value {
+        const double mean = of(bundle.GetMeanEnergy(), t), fast = of(bundle.GetHighEnergy(), std::max(t - w, 0.0)),
+                     slow = of(bundle.GetLowEnergy(), t + w);
+        return {(2 * mean + fast + slow) / 4, Quadrature(mean - fast, slow - mean) * M_SQRT1_2};
+    };
+    if (b->GetKind() == BlockKind::RFsepar) {
+        const auto& separator = *static_cast<const BLOCK_Kicker*>(b);
+        const auto kick = effect([&](double E, double time) { return separator.CalcKick(ion, E, time); });
+        double& spread = separator.plane == 0 ? bundle.spread.x_mm : bundle.spread.y_mm;
+        spread = Quadrature(spread, kick.width);
+        separator.plane == 0 ? bundle.ShiftX(kick.mean) : bundle.ShiftY(kick.mean);
+    } else {
+        const auto& buncher = *static_cast<const BLOCK_Buncher*>(b);
+        const auto energy = effect([&](double E, double time) { return buncher.CalcEnergyKick(ion, E, time); });
+        bundle.ChangeEnergies(energy.mean, energy.width);
+    }
+}
+
+void Tracer::MeasureTof(const BLOCK* b)
+{
+    if (!request.tofStart) return;
+    const Times times = GetTimes(request.tofStart, b);
+    if (!times.Defined()) return;
+    const bool withRf = Settings().plots.acquisitionStart != 0;
+    const auto timeResolution = [](const BLOCK* detector) {
+        if (!detector->IsMaterialBlock()) return 0.0;
+        return static_cast<const BLOCK_Compound*>(detector)->material.GetResolutionCoef0();
+    };
+    const double raw = (times.low.raw + times.high.raw) / 2;
+    const double spread = std::max(times.Spread(), 1e-8 * raw);
+    double tof = times.Mean();
+    // a window that wraps around the period of the RF
+    const double reducedStep = times.high.reduced - times.low.reduced, rawStep = times.high.raw - times.low.raw;
+    if (withRf && reducedStep * rawStep < 0) tof = std::max(std::min(times.low.reduced, times.high.reduced), spread);
+    const double start = withRf ? Projectile().bunchWidth_ns / 2.36 : timeResolution(request.tofStart);
+    const double resolution = std::max(Quadrature(timeResolution(b), start), 0.001);
+
+    request.tof_ns = {tof, Quadrature(spread, resolution)};
+    request.rawTof_ns = raw;
+    request.tofSpread_ns = spread;
+    request.timeResolution_ns = resolution;
+    const Creglage& ion = bundle.GetIon();
+    const double mass = ion.GetIonMassAtOwnQ(), Q = std::max(ion.GetQReal(), 1.0);
+    const double beta = BetaFromEnergy(bundle.GetMeanEnergy());
+    request.beta = beta;
+    request.betaSpread = raw > 0 ? beta * spread / raw : 0;
+    request.betaResolution = raw > 0 ? beta * resolution / raw : 0;
+    request.massToCharge = mass / Q;
+    request.massMinus2Q = mass - 2 * Q;
+    request.massMinus3Q = mass - 3 * Q;
+    request.massToChargeWidth = beta > 0 && beta < 1 ? mass / Q * request.betaResolution / beta / (1 - beta * beta) : 0;
+}
+
+// Given in MeV or as a percentage of what the detector measures.
+double EnergyResolution(const Compound& detector, double energy_MeV)
+{
+    const double resolution = detector.GetResolutionE();
+    return detector.GetResolutionMode() == 1 ? resolution : 0.01 * resolution * energy_MeV;
+}
+
+void Tracer::MeasureTotalEnergy(const BLOCK* b)
+{
+    const Creglage& ion = bundle.GetIon();
+    const Compound& detector = static_cast<const BLOCK_Compound*>(b)->material;
+    const double mass = ion.GetNuclearMass();
+    const double half = (bundle.GetHighEnergy() - bundle.GetLowEnergy()) / 2;    // MeV/u
+    const double mean = (bundle.GetHighEnergy() + bundle.GetLowEnergy()) / 2;
+    const double total = mass * mean;
+    request.totalEnergy_MeV = {total, Quadrature(mass * half, EnergyResolution(detector, total))};
+
+    Compound layer = detector;    // knows how a range looks in the unit that is shown
+    const auto shown = [&](double thickness_mgcm2) {
+        layer.SetThickness(thickness_mgcm2, ThicknessUnit::MgCm2Path);
+        return layer.GetThicknessInUnit(detector.GetUnit());
+    };
+    const double spread = (GetRange(ion, mean + half, detector) - GetRange(ion, std::max(mean - half, 0.0), detector)) / 2;
+    request.range = {shown(GetRange(ion, mean, detector)),
+                     shown(Quadrature(spread, GetRangeStraggling(ion, mean, detector)))};
+}
+
+void Tracer::MeasurePositions(const BLOCK* b)
+{
+    const auto measure = [&](const BLOCK* detector, int plane, TestRayRequest::Value& value) {
+        if (b != detector) return;
+        double resolution = 0;
+        if (b->IsMaterialBlock()) {
+            const Compound& material = static_cast<const BLOCK_Compound*>(b)->material;
+            resolution = plane == 0 ? material.GetResolutionCoef1() : material.GetResolutionCoef2();
+        }
+        const double size = std::max(bundle.GetWidth(plane), b->GetBeamValueAt(2 * plane));
+        value = {bundle.GetMean(plane), Quadrature(size, resolution)};
+    };
+    measure(request.x, 0, request.positionX_mm);
+    measure(request.x2, 0, request.positionX2_mm);
+    measure(request.y, 1, request.positionY_mm);
+}
+
+void Tracer::PassMaterial(BLOCK_Compound* b)
+{
+    const Compound& material = b->material;
+    const double t = material.GetEntry3();
+    if (!(t > 0)) return;
+    const Creglage& ion = bundle.GetIon();
+    const IonRange range = SelectRangeTable(ion, material);
+    const auto behind = [&](double energy, double thickness) {
+        return thickness > 0 ? range.GetEnergyAfterLayer(energy, thickness) : energy;
+    };
+    const double E = bundle.GetMeanEnergy(), mass = ion.GetNuclearMass();
+    const double energyBehind = behind(E, t), loss = mass * (E - energyBehind);
+
+    lastEnergyStraggling = GetEnergyStraggling(ion, E, material, t);
+    lastAngularStraggling = GetAngularStraggling(ion, E, material, t);
+    energyStraggling2 += Sqr(lastEnergyStraggling);
+    angularStraggling2 += Sqr(lastAngularStraggling);
+
+    // every ray on its own path
+    double rayLoss[4];
+    for (int i = 0; i < 4; ++i) {
+        PhysLine::TestRay& ray = bundle.rays[i];
+        const double after = behind(ray.energy_MeVu, b->GetThicknessAt(ray.x_mm, ray.y_mm));
+        rayLoss[i] = ray.energy_MeVu - after;
+        ray.energy_MeVu = after;
+    }
+    const double raySpread = mass * std::abs(rayLoss[0] - rayLoss[1]) / 2;
+
+    // what widens the energy of every ray: uneven thickness, straggling, and the width that came along
+    const double W = bundle.spread.energy_MeVu, low = std::max(E - W, 0.0), high = E + W;
+    const double slope = b->GetKind() == BlockKind::Wedge
+                             ? std::abs(t - b->GetThicknessAt(bundle.spread.x_mm, bundle.spread.y_mm))
+                             : 0;
+    const double uneven = Quadrature(slope, material.GetThicknessError3());
+    const double thicknessSpread = std::abs(behind(E, t - uneven) - behind(E, t + uneven)) / 2;
+    const double lowBehind = behind(low, t), highBehind = behind(high, t);
+    const double extraSpread = std::abs(highBehind - lowBehind) / 2;
+    const double extraLossSpread = mass * std::abs((high - highBehind) - (low - lowBehind)) / 2;
+    bundle.spread.energy_MeVu = Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread);
+
+    const double evenLayer = Quadrature(mass * thicknessSpread, mass * lastEnergyStraggling, extraLossSpread,
+                                        EnergyResolution(material, loss));
+    if (b == request.dE) {
+        request.loss_MeV = {loss, Quadrature(raySpread, evenLayer)};
+        request.lossWidthEvenLayer_MeV = evenLayer;
+    }
+    if (b == request.dE2) request.loss2_MeV = {loss, Quadrature(raySpread, evenLayer)};
+
+    lastSurvival = 0;
+    if (E > 0)
+        lastSurvival = std::exp(-FusionCrossSectionOnMaterial(ion, material, (E + energyBehind) / 2) *
+                                material.GetAtomsPerMillibarn());
+    survival *= lastSurvival;
+}
+
+void Tracer::ReportEnergy()
+{
+    const Creglage& ion = bundle.GetIon();
+    const double E = bundle.GetMeanEnergy();
+    request.energyThere_MeVu = {E, std::max(bundle.GetEnergyWidth(), 1e-6 * E)};
+    request.brho_Tm = BrhoFromEnergy(E, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    request.betaThere = BetaFromEnergy(E);
+    request.energyStraggling_MeVu = std::sqrt(energyStraggling2);
+    request.angularStraggling_mrad = std::sqrt(angularStraggling2);
+    request.survival = survival;
+    request.lastEnergyStraggling_MeVu = lastEnergyStraggling;
+    request.lastAngularStraggling_mrad = lastAngularStraggling;
+    request.lastSurvival = lastSurvival;
+}
+}    // namespace
+
+void TraceTestRays(TestRayRequest& request)
+{
+    if (request.ion) Tracer(request).Run();
+}
+
+TransmissionAnswers& AskTransmission()
+{
+    static TransmissionAnswers answers;
+    return answers;
+}

@@ -1,0 +1,87 @@
+#include "windows/blockdialogs/blockoptiondlg.h"
+
+#include "beamline/blocks/block_drift.h"
+
+#include <QtWidgets>
+
+TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block) : Dialog(host, "General Block Settings"), block(block)
+{
+    using enum BlockKind;
+    const BlockKind kind = block.GetKind();
+    auto* optic = dynamic_cast<BLOCK_Optic*>(&block);
+    auto* drift = dynamic_cast<BLOCK_Drift*>(&block);
+    const bool element = optic && optic->GetSEMethod() == ElementMode::Element;
+    const bool beamLine = drift && drift->GetMode() == DriftMode::BeamLine;
+    const bool after = !element && (beamLine || kind == Dipole || kind == Wien || kind == ElecDip || kind == GasFS
+                                    || kind == CompDip || kind == RFsepar);
+    const bool before = after && !beamLine && kind != RFsepar;
+    const bool ratio = kind == RFsepar || (kind == Wien && optic->GetSEMethod() == ElementMode::Section);
+
+    Arrange({{"Type of Block", Label(TypeName, BlockKinds[int(kind)].longName)},
+             {"Block Name", Edit(BlockName, Anything, 50)},
+             {Gap(), CheckBox(AutomaticName, "Let call automatically")},
+             {"Block Length", Edit(BlockLength, Positive, 15), "m"},
+             {Group("Distances from the target to", {{"beginning of block", Label(Beginning), "m"},
+                                                     {"end of block", Label(End), "m"}})},
+             {Group("Quadruples number, just for the spectrometer scheme",
+                    {{"in the beginning", WholeNumber(QuadsBefore, 0, 20), CheckBox(HideBefore, "Don't plot, leave empty space")},
+                     {"at the end", WholeNumber(QuadsAfter, 0, 20), CheckBox(HideAfter, "Don't plot, leave empty space")}})},
+             {"Wien filter length coefficient:\nWien/Block ratio ( 0 < k < 1)", Edit(FilterRatio, Positive)}});
+
+    SetText(BlockName, block.GetName());
+    Check(AutomaticName, !block.IsNameGiven());
+    SetNumber(BlockLength, "%.4f", optic ? block.GetLength(true) : 0);
+    Enable(BlockLength, optic && optic->HasOwnOptics());
+    SetNumber(Beginning, "%.4f", block.GetUpstreamLength());
+    for (int id : {int(QuadsBefore), int(HideBefore)}) Enable(id, before);
+    for (int id : {int(QuadsAfter), int(HideAfter)}) Enable(id, after);
+    ShowRow(FilterRatio, ratio);
+    SetReadOnly(FilterRatio, kind == RFsepar);
+    if (optic) {
+        SetText(QuadsBefore, std::to_string(optic->quadsBefore));
+        SetText(QuadsAfter, std::to_string(optic->quadsAfter));
+        Check(HideBefore, optic->hideQuadsBefore);
+        Check(HideAfter, optic->hideQuadsAfter);
+        SetNumber(FilterRatio, "%.4f", optic->fieldLengthCoefficient);
+    }
+
+    On(AutomaticName, &TBlockOptionDlg::ApplyName);
+    for (int id : {int(BlockLength), int(QuadsBefore), int(QuadsAfter)}) On(id, &TBlockOptionDlg::ReadLengthAndQuads);
+    connect(this, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
+        block.SetName(given ? name : "", given);
+    });
+    Store([=, this, &block] {
+        ApplyName();
+        if (!optic) return;
+        if (Control(BlockLength)->isEnabled()) block.SetLength(Number(BlockLength));
+        optic->quadsBefore = static_cast<int>(Number(QuadsBefore));
+        optic->quadsAfter = static_cast<int>(Number(QuadsAfter));
+        optic->hideQuadsBefore = IsChecked(HideBefore);
+        optic->hideQuadsAfter = IsChecked(HideAfter);
+        if (ratio) optic->fieldLengthCoefficient = std::clamp(Number(FilterRatio), 0.1, 1.0);
+    });
+    connect(this, &QDialog::accepted, this, [this] {
+        commands.Post(RefreshMechanism);
+        commands.Post(ClearRates);
+    });
+    ApplyName();
+    ReadLengthAndQuads();
+}
+
+void TBlockOptionDlg::ApplyName()
+{
+    const bool automatic = IsChecked(AutomaticName);
+    SetReadOnly(BlockName, automatic);
+    block.SetName(automatic ? "" : Text(BlockName), !automatic);
+    if (automatic) SetText(BlockName, block.GetName());
+}
+
+// A block without a length has no room for quadrupoles.
+void TBlockOptionDlg::ReadLengthAndQuads()
+{
+    const double length_m = Number(BlockLength);
+    SetNumber(End, "%.3f", block.GetUpstreamLength() + length_m);
+    if (length_m > 0 || !Control(QuadsAfter)->isEnabled()) return;
+    SetText(QuadsBefore, "0");
+    SetText(QuadsAfter, "0");
+}

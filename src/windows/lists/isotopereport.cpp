@@ -1,0 +1,347 @@
+#include "windows/lists/isotopereport.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/calcblock.h"
+#include "nucdata/collision/csfile.h"
+#include "nucdata/tables/isotopemap.h"
+#include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclearproperties.h"
+#include "nucdata/tables/nuclidedatabase.h"
+#include "platform/dbase.h"
+#include "platform/options.h"
+#include "platform/text.h"
+#include "reactions/mechanismnames.h"
+#include "transport/registry.h"
+#include "transport/transmission.h"
+#include "windows/lists/listwin.h"
+
+#include <algorithm>
+
+// Columns of the text; the marker stands in column 0.
+constexpr int LabelColumn = 1, NameColumn = 3, MassColumn = 12, StatusColumn = 19, ValueColumn = 24, FirstEntry = 35,
+              EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45, EnergyUnitColumn = 54, MassUnitColumn = 32;
+
+// Writes a text into a row from a column on.
+static void Put(std::string& row, int column, const std::string& text)
+{
+    if (row.size() < column + text.size()) row.resize(column + text.size(), ' ');
+    row.replace(column, text.size(), text);
+}
+
+// Behind the numbers, also when they are long.
+static void PutUnit(std::string& row, int column, const std::string& unit)
+{
+    if (!unit.empty()) Put(row, std::max<int>(column, row.size() + 1), unit);
+}
+
+static std::string Row(char marker, int column, const std::string& text)
+{
+    std::string row(1, marker);
+    Put(row, column, text);
+    return row;
+}
+
+// ---------------------------------------------------------------- the calculated entries
+
+// Nuclei that the calculations pass over; null for all others.
+static const char* WhyPassedOver(const Celement& nucleus)
+{
+    if (GetShownIsotopeCode(nucleus) > 0) return nullptr;
+    switch (GetIsotopeCode(nucleus)) {
+        case IsotopeCode::Unbound: return "Unbound isotope!  See \"isotope show options\".";
+        case IsotopeCode::Unknown: return "Unknown isotope!  See \"isotope show options\".";
+        default: return "Isotope does not exist!";
+    }
+}
+
+IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucleus(nucleus), contents(contents)
+{
+    FindEntries();
+    calculated = !entries.empty();
+    if (calculated) return;
+    Ccalc record(nucleus.GetZ(), nucleus.GetN());
+    // Its way through the line tells where it is lost.
+    if (contents == Contents::WithRates && !WhyPassedOver(nucleus)) {
+        const bool chargeStates = Options().chargeStatesOn;
+        if (chargeStates) record.SetChargesFromStrippers();
+        record.SetResultsToOne();
+        record.SetMechanism(Options().mechanism);
+        record.SetFlag(nucleus.IsBeam());    // the beam itself is no product of fragmentation
+        GetProductionCrossSection(record);
+        calculated = TransmitAndStore(record, chargeStates);
+    }
+    if (calculated) {
+        Ccalc& stored = CalculatedNuclei().nuclei.back();
+        for (int total : {ColReactionTotal, ColAllReactionsTotal}) stored.Put(total, stored.Get(ColRate));
+        FindEntries();
+    } else {
+        for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, 0);
+        entries.push_back(record);
+    }
+}
+
+void IsotopeReport::FindEntries()
+{
+    for (const Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.IsSameNucleus(nucleus)) entries.push_back(entry);
+    std::ranges::stable_sort(entries, [](const Ccalc& a, const Ccalc& b) {
+        for (int section = 0; section < a.GetNumChargeStates(); ++section)
+            if (a.GetCharge(section) != b.GetCharge(section)) return a.GetCharge(section) > b.GetCharge(section);
+        return a.GetMechanism() > b.GetMechanism();
+    });
+}
+
+// ---------------------------------------------------------------- the rows
+
+std::vector<std::string> IsotopeReport::MakeRows()
+{
+    rows = {" "};
+    AddTitle();
+    if (contents == Contents::WithRates) {
+        if (calculated) rows.push_back(" ");
+        else AddWhyNothing();
+        AddTotals();
+        AddCharges();
+        AddResults();
+        Separator('+');
+        rows.push_back("+ Total transmission includes blocks");
+        rows.push_back("+ from Target up to " + FindEndOfLine()->GetName());
+    } else {
+        rows.push_back(" ");
+    }
+    Separator('+');
+    if (const int record = FindNuclideInDatabase(nucleus)) AddDatabaseValues(record);
+    else AddMassTableValues();
+    rows.push_back(" ");
+    AddReactionEnergy();
+    Separator('+');
+    AddUserCrossSections();
+    AddIsomers();
+    for (std::string& row : rows) row = ExpandTabs(row);
+    return std::move(rows);
+}
+
+void IsotopeReport::AddTitle()
+{
+    const int code = std::clamp(GetIsotopeCode(nucleus), 0, IsotopeCode::Count - 1);
+    std::string row = Row(' ', NameColumn, nucleus.GetName());
+    Put(row, StatusColumn,
+        std::string(DecayModeNames[code]) + Format(" (Z=%d, N=%d)        ", nucleus.GetZ(), nucleus.GetN())
+            + std::string(ElementName(nucleus.GetZ())));
+    rows.push_back(row);
+}
+
+void IsotopeReport::AddWhyNothing()
+{
+    rows.push_back("_Transmission of this isotope is 0!");
+    if (const char* reason = WhyPassedOver(nucleus)) rows.push_back(std::string("_Special case: ") + reason);
+}
+
+void IsotopeReport::AddTotals()
+{
+    constexpr int abrasionFission = 7 << Mechanism::AbrasionFissionLow;    // its three regions
+    if (entries.size() < 2 && !(Options().MechanismMask & abrasionFission)) return;
+    rows.push_back("_");
+    std::string row = "_All reactions total isotope rate";
+    Put(row, FirstEntry, TidyNumberText(Format("%.2e", entries[0].Get(ColAllReactionsTotal))));
+    Put(row, UnitColumn, "pps");
+    rows.push_back(row);
+
+    const double transmission = CalcOverallTransmission(nucleus, true);    // %
+    if (transmission <= 0) return;
+    row = Row(' ', LabelColumn, "and Overall isotope transmission");
+    Put(row, FirstEntry, TidyNumberText(Format(transmission >= 0.01 ? "%.3f" : "%.3e", transmission)));
+    Put(row, UnitColumn, "%");
+    rows.push_back(row);
+    if (transmission == CalcOverallTransmission(nucleus, false)) return;
+    rows.push_back("+Overall transmission value has been corrected");
+    rows.push_back("+for missing Abrasion-Fission Region(s) in transmission!!!");
+}
+
+void IsotopeReport::AddCharges()
+{
+    rows.push_back("_");
+    const BLOCK* block = Blocks().First();
+    for (int section = 0; section < Options().chargeSectionCount; ++section) {
+        block = FindTunedDownstream(block->GetNextEnabled());
+        if (!block && section > 0) break;
+        const std::string place = block ? block->GetName() : Blocks().Stripper().GetThickness() > 0 ? "stripper" : "target";
+        std::string row = Row(' ', NameColumn, "Q" + std::to_string(section + 1) + "(" + place + ")");
+        for (size_t k = 0; k < entries.size(); ++k)
+            Put(row, FirstEntry + EntryWidth * k, Format("%-3d", entries[k].GetCharge(section)));
+        rows.push_back(row);
+        if (!block) break;
+    }
+    if (!entries[0].secondaryCoefApplied) return;
+    rows.push_back("_Zero cross section has been changed due to secondary reactions!");
+    Separator('-');
+}
+
+void IsotopeReport::AddResults()
+{
+    const CalcBlock& table = ResultColumns();
+    const int end = table.GetFirstCupColumn();
+    bool behindCup = false;
+    for (int i = 0; i < table.GetCount(); ++i) {
+        static constexpr int first[] = {ColReaction, ColRate, ColTotalTransmission, ColReactionTotal,
+                                        ColAllReactionsTotal, ColCrossSectionTarget, ColCrossSectionStripper};
+        const int column = i < static_cast<int>(std::size(first)) ? first[i] : i;
+        const ResultColumn& descriptor = table[column];
+        if (column == ColAllReactionsTotal && entries.size() > 1) continue;
+        if (descriptor.state == ColumnState::DoesNotApply || !descriptor.shown) continue;
+        if (behindCup && descriptor.state != ColumnState::Text) continue;
+        AddResult(column, column == end);
+        behindCup |= column == end;
+    }
+}
+
+std::string ResultValueText(double value, const char* format, bool percent)
+{
+    if (percent || value > 1000) {
+        if (value > 0 && value < 1e-5) format = "%.2e";
+        else if (value < 0.01) format = "%.3f";
+        else if (value > 1) format = "%.2e";
+    }
+    return TidyNumberText(Format(format, percent ? 100 * value : value));
+}
+
+void IsotopeReport::AddResult(int column, bool isEnd)
+{
+    const ResultColumn& descriptor = ResultColumns()[column];
+    const bool isBlock = descriptor.state == ColumnState::Header;
+    std::string row(1, isBlock || column == ColRate ? '_' : ' ');
+    if (isBlock) {
+        Put(row, LabelColumn, descriptor.owner);
+        Put(row, std::max<int>(ValueColumn, row.size() + 1), "(%)");
+    } else if (column == ColCrossSectionTarget && Options().mechanism == Mechanism::Isol) {
+        Put(row, LabelColumn, "Intensity Coefficient");
+    } else {
+        Put(row, LabelColumn, descriptor.title);
+    }
+    for (size_t k = 0; k < entries.size() && !isEnd; ++k) {
+        const Ccalc& entry = entries[k];
+        std::string text;
+        if (descriptor.state == ColumnState::Text)
+            text = entry.GetFlag() ? "BEAM" : TransportMechanismShortNames[std::clamp(entry.GetMechanism(), 0, TransportMechanismCount - 1)];
+        else if (column == ColCrossSectionTarget && entry.GetFlag())
+            text = "beam";
+        else
+            text = ResultValueText(entry.Get(column), descriptor.format, descriptor.percent);
+        Put(row, FirstEntry + EntryWidth * k, text);
+    }
+    rows.push_back(row);
+}
+
+// ---------------------------------------------------------------- masses and decay
+
+void IsotopeReport::AddDatabaseValues(int record)
+{
+    const auto field = [&](int number) { return d_gettext(NuclideDatabase(), record, number); };
+    const auto add = [&](const char* label, const std::string& value, const std::string& error, const char* unit = "") {
+        std::string row = Row(' ', LabelColumn, label);
+        Put(row, ValueColumn, value);
+        Put(row, ErrorColumn, error);
+        if (value != "*") PutUnit(row, EnergyUnitColumn, unit);
+        rows.push_back(row);
+    };
+    const auto addDecay = [&](const char* label, int property) {
+        double error = NoValue;
+        const double value = GetNuclearProperty(nucleus, property, &error);
+        add(label, HasValue(value) ? Format("%.4f", value) : "*", HasValue(error) ? Format("%.4f", error) : "*", "MeV");
+    };
+    add("AME2012 index", field(1), "error");
+    add("Mass excess, [MeV]", field(5), field(16));
+    add("Binding energy", field(6), field(16), "MeV");
+    addDecay("Beta- decay", Property::QBetaMinus);
+    addDecay("Beta+ decay", Property::QBetaPlus);
+    const struct { const char* label; int value, error; } others[] = {
+        {"S(2n)", 8, 18}, {"S(2p)", 9, 19}, {"Q(alpha)", 10, 20}, {"S(n)", 11, 21}, {"S(p)", 12, 22}};
+    for (auto& [label, value, error] : others) add(label, field(value), field(error), "MeV");
+
+    const DatabaseHalfLife life = FindDatabaseHalfLife(nucleus);
+    if (life.isPrivate) add("T1/2 note:", life.note, "");
+    else if (life.abundance > 0) add("<Stable> Abundance:", Format("%.4g%%", life.abundance), "");
+    else add("T 1/2", field(13) + " " + field(14), field(15));
+
+    // Codes of the isotope map that stand for two ways to decay; the first one's share is known for some nuclei.
+    static constexpr int twoModes[] = {4, 6, 7, 9, 10, 12, 13, 14, 17, 18};
+    if (std::ranges::find(twoModes, GetIsotopeCode(nucleus)) == std::end(twoModes)) return;
+    double first = BranchingRatios().GetForNucleus(nucleus);
+    first = HasValue(first) ? std::clamp(first, 0., 1.) : 0.5;
+    const auto percent = [](double share) { return TidyNumberText(Format("%.3f", 100 * share)) + "%"; };
+    add("Branching", percent(first) + ", " + percent(1 - first), "");
+}
+
+void IsotopeReport::AddMassTableValues()
+{
+    rows.push_back(" Information for this isotope is absent in the AME2012 database!");
+    const s_mass& masses = Masses();
+    const int formula = masses.GetMassFormula();
+    rows.push_back((masses.GetMassMethod() == 0
+                        ? Format(" Database(%s) + LDM #%d", MassDataBaseNames[masses.GetMassDataBase()], formula)
+                        : Format(" LDM #%s", MassFormulaNames[formula]))
+                   + " is used to get masses");
+    rows.push_back(" ");
+    const struct { const char* label; int property; } values[] = {
+        {"ME", Property::MassExcess}, {"BE", Property::BindingEnergy}, {"BE/A", Property::BindingPerNucleon},
+        {"S1n", Property::S1n}, {"S2n", Property::S2n}, {"S1p", Property::S1p}, {"S2p", Property::S2p},
+        {"Qa", Property::QAlpha}, {"BetaM", Property::QBetaMinus}, {"BetaP", Property::QBetaPlus}};
+    for (auto& [label, property] : values) {
+        double error = NoValue;
+        const double value = GetNuclearProperty(nucleus, property, &error);
+        std::string row = Row(' ', LabelColumn, label);
+        Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
+        if (HasValue(value) && HasValue(error)) row += Format("\t %.3f", error);
+        row = ExpandTabs(row);
+        if (HasValue(value)) PutUnit(row, MassUnitColumn, "MeV");
+        rows.push_back(row);
+    }
+}
+
+// ---------------------------------------------------------------- reaction, cross sections, isomers
+
+void IsotopeReport::AddReactionEnergy()
+{
+    const bool beamAlone = Options().mechanism == Mechanism::CoulombFission;
+    double error = NoValue;
+    const double energy_MeV = GetReactionQValue(nucleus, &error, !beamAlone);
+    if (!HasValue(energy_MeV)) {
+        rows.push_back(" Q-reaction is unknown");
+        return;
+    }
+    std::string row = Format(" Q-reaction (%s -> f1+f2)  %.2f MeV", beamAlone ? "b" : "b+t", energy_MeV);
+    if (HasValue(error)) row += Format("   (error=%.4f MeV)", error);
+    rows.push_back(row);
+}
+
+void IsotopeReport::AddUserCrossSections()
+{
+    const std::vector<Ccross>& list = UserCrossSections().GetEntries();
+    bool found = false;
+    for (size_t i = 0; i < list.size(); ++i) {
+        const Ccross& entry = list[i];
+        if (!entry.nucleus.IsSameNucleus(nucleus)) continue;
+        found = true;
+        rows.push_back(Format("%cN=%-4d user cross section : %.2e(%.2e)mb for %s  %s", entry.differential ? '_' : '+',
+                              static_cast<int>(i), entry.value, entry.error,
+                              ReactionMechanismNames[std::clamp(entry.reaction, 0, 8)],
+                              entry.differential ? "[ Diff. CS ]" : " "));
+    }
+    if (!found) rows.push_back(" No user cross sections were found for this isotope");
+}
+
+void IsotopeReport::AddIsomers()
+{
+    const int place = FindIsomer(nucleus);
+    if (place < 0 || FindIsomerRecord(nucleus) < 1) return;
+    const Cisomer& isomer = CalculatedNuclei().isomers.GetIsomers()[place];
+    const double seen = isomer.SumLevelValues();
+    Separator('+');
+    rows.push_back(Format("+ Isomeric states: gamma/frag=%7.2e   IT=%7.2e/s", seen, seen * entries[0].Get(ColAllReactionsTotal)));
+    rows.push_back(" ");
+    rows.push_back(" E_gamma\tT12[mks]\t  ITrt&Ig\t Efficien\tg-AcqGate\tProduct");
+    for (const IsomerLevel& level : isomer.GetLevels())
+        rows.push_back(Format("  %6.1f\t%8.3e\t  %6.1e\t% 7.2e\t% 7.2e\t% 7.2e", level.energy_keV, level.halfLife_us,
+                              level.population, level.efficiency, level.decayFraction, level.detectedFraction));
+}

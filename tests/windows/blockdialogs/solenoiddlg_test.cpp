@@ -1,0 +1,61 @@
+#include "windows/blockdialogs/solenoiddlg.h"
+
+#include "drive.h"
+#include "scripteduser.h"
+
+using D = TSolenoidDlg;
+
+struct Solenoid : testing::Test {
+    ScriptedUser user;
+    Commands commands;
+    o_solenoid solenoid;
+    Cproj ion{8, 8, 8, 10, 1, IntensityUnit::pnA};
+    D dialog{{nullptr, user, commands}, solenoid, ion, true};
+};
+
+TEST_F(Solenoid, FieldAndCurrentFollowEachOther)
+{
+    const double before = solenoid.current;
+    // B(0) = MA x I x L / sqrt(R^2 + L^2 / 4); for L = 0.6 m and R = 0.4 m the root is 0.5 m
+    Type(dialog, D::FirstGeometry, "0.4");
+    Type(dialog, D::FirstGeometry + 1, "0.5");
+    Type(dialog, D::FirstGeometry + 2, "0.6");
+    Type(dialog, D::FirstGeometry + 3, "0.4");
+    Type(dialog, D::FirstGeometry + 6, "0.02");
+    Type(dialog, D::MaxField, "3");
+    EXPECT_EQ(dialog.Text(D::Current), "125");
+    EXPECT_EQ(dialog.Text(D::FieldScale), "2.5");
+    EXPECT_EQ(dialog.Text(D::CellLength), "0.9");
+
+    Press(dialog, D::ByCurrent);
+    EXPECT_FALSE(dialog.Control(D::MaxField)->isEnabled());
+    Type(dialog, D::Current, "50");
+    EXPECT_EQ(dialog.Text(D::MaxField), "1.2");
+
+    EXPECT_EQ(solenoid.current, before);    // nothing before Ok
+    Press(dialog, D::Ok);
+    EXPECT_EQ(solenoid.current, 50);
+    EXPECT_EQ(solenoid.fieldMode, o_solenoid::CurrentGiven);
+}
+
+TEST_F(Solenoid, ACoilFitsIntoItsCell)
+{
+    Type(dialog, D::FirstGeometry + 2, "0.7");
+    Press(dialog, D::Ok);
+    EXPECT_EQ(user.heard.size(), 1u);
+    EXPECT_EQ(user.heard.back().substr(0, 27), "Check geometry consistency!");
+    EXPECT_EQ(solenoid.coilLength, 0.5944);
+}
+
+TEST_F(Solenoid, ElectrodeBelongsToTheDialogUntilOk)
+{
+    Press(dialog, D::UseElectrode);
+    NextDialog<TElectrodeDlg>([](TElectrodeDlg& electrode) {
+        Type(electrode, TElectrodeDlg::First + 4, "-25000");
+        Press(electrode, TElectrodeDlg::Ok);
+    });
+    Press(dialog, D::Electrode);
+    Press(dialog, D::Cancel);
+    EXPECT_EQ(solenoid.electrode.innerPotential, -30000);
+    EXPECT_FALSE(solenoid.electrode.enabled);
+}

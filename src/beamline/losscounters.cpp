@@ -1,31 +1,28 @@
 #include "beamline/losscounters.h"
 
-void LossCounters::CountPassage()
-{
-    flag = false;
-    for (int& a : arrived) ++a;
-}
-
 int LossCounters::CountLoss(int reason)
 {
     flag = false;
-    if (arrived[Block] <= 0) return -2;
-    --arrived[Block];
+    if (entered <= lost[Block]) return -2;
     ++lost[Block];
     ++lost[0];
     if (reason < AngularAcceptance || reason > Gates) return -1;
     ++lost[reason];
-    for (int later = reason + 1; later <= Gates; ++later) --arrived[later];    // it never got there
     return 1;
+}
+
+int64_t LossCounters::GetArrived(int stage) const
+{
+    if (stage == Block) return entered - lost[Block];
+    int64_t arrived = entered;
+    for (int earlier = AngularAcceptance; earlier < stage; ++earlier) arrived -= lost[earlier];
+    return arrived;
 }
 
 double LossCounters::GetPassPercent(int stage) const
 {
     if (stage < Block || stage > Gates) return 0;
     if (lost[stage] <= 0) return 100;
-    if (arrived[0] < 1) return 0;
-    if (stage == Block) return 100.0 * arrived[Block] / arrived[0];
-    if (arrived[stage] <= 0) return 100;
-    const int passed = arrived[stage] - lost[stage];
-    return passed > 0 ? 100.0 * passed / arrived[stage] : 0;
+    const int64_t arrived = stage == Block ? entered : GetArrived(stage);
+    return 100.0 * double(arrived - lost[stage]) / double(arrived);
 }

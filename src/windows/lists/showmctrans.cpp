@@ -61,7 +61,7 @@ static std::string IonRow(int number, const MonteCarloStatistics::Ions& ions)
     Put(row, 25, std::to_string(ions.started));
     if (ions.started > 0) {
         Put(row, 36, PercentText(100.0 * ions.passed / ions.started));
-        Put(row, 44, "(+/-" + ErrorText(100 * std::sqrt(std::max(ions.passed, 1)) / ions.started) + ")");
+        Put(row, 44, "(+/-" + ErrorText(100 * std::sqrt(std::max<int64_t>(ions.passed, 1)) / ions.started) + ")");
     }
     Put(row, 57, std::to_string(ions.nucleus.GetZ()));
     Put(row, 61, std::to_string(ions.nucleus.GetN()));
@@ -96,14 +96,14 @@ std::vector<std::string> MonteCarloStatistics::MakeRows() const
     for (size_t i = 0; i < texts.size(); ++i)
         if (!texts[i].empty()) rows.push_back((i == 2 ? "__" : "  ") + StripDollarSigns(texts[i]));
 
-    const int started = Blocks().Target().losses.GetArrived(0);
+    const int64_t started = Blocks().Target().losses.GetArrived(0);
     const double expected = GetExpectedPercent();
     rows.push_back(" ");
     rows.push_back(Rule("- ", RuleEnd));
     rows.push_back("_-              N of      N of                                   Reac-");
     rows.push_back("_-#     Ion    Passed    Initial    Transmission         Z   N   tion   Q1   Q2  ...");
     std::string all = "_+All";
-    Put(all, 15, std::to_string(static_cast<int>(started * expected / 100)));
+    Put(all, 15, std::to_string(std::llround(started * expected / 100)));
     Put(all, 25, std::to_string(started));
     Put(all, 36, expected == 0 ? Format("%.4f%%", expected) : PercentText(expected));
     rows.push_back(all);

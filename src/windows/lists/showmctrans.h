@@ -9,7 +9,7 @@ struct MonteCarloStatistics {
     struct Ions {
         Creglage nucleus;
         int mechanism = 0;
-        int passed = 0, started = 0;
+        int64_t passed = 0, started = 0;
     };
     std::string caption;                     // of the plot, with its lines below
     std::vector<std::string> texts;

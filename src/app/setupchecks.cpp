@@ -8,6 +8,7 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
@@ -44,8 +45,8 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     using namespace Mechanism;
     const Compound& material = Blocks().Target().material;
     const Cproj& projectile = Projectile();
-    const int reactions = Options().MechanismMask | 1 << Options().mechanism;
-    const bool wasFusion = std::exchange(fusion, reactions & (1 << FusionResidue | 1 << FusionFission));
+    const auto takesPart = [](int code) { return code == Options().mechanism || IsMechanismEnabled(code); };
+    const bool wasFusion = std::exchange(fusion, takesPart(FusionResidue) || takesPart(FusionFission));
     const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu &&
                       target.IsSame(material) && target.GetEntry3() == material.GetEntry3();
     if (same && wasFusion == fusion) return;

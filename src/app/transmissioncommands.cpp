@@ -8,6 +8,7 @@
 #include "nucdata/proj.h"
 #include "nucdata/tables/isotopemap.h"
 #include "platform/clock.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
@@ -67,7 +68,7 @@ bool TransmissionCommands::CalcNucleusAllMechanisms(RunMonitor& monitor)
     }
     const KeepMechanism main;
     for (int i = Mechanism::Fragmentation; i <= Mechanism::Isol; ++i) {
-        if (!(Options().MechanismMask >> i & 1)) continue;
+        if (!IsMechanismEnabled(i)) continue;
         // The calculation of one abrasion-fission region takes the others with it.
         if (Mechanism::IsAbrasionFission(main.mechanism) && Mechanism::IsAbrasionFission(i) && i != main.mechanism) continue;
         mechanism = i;

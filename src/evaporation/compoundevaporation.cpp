@@ -15,7 +15,7 @@ bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<Compoun
     const int last = std::clamp(lastRow, 0, 2);
     for (int i = 0; i <= last; i++) {
         CompoundDecay& row = results[i];
-        row.breakup_mb = row.firstChanceFission_mb = row.fission_mb = row.sum_mb = row.residue_mb = 0;
+        row = {row.excitation_MeV, row.crossSection_mb};
         if (row.excitation_MeV <= 0 || row.crossSection_mb <= 0) continue;
         AblationTask task;
         task.initial = compound;
@@ -27,6 +27,8 @@ bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<Compoun
         if (run.WasStopped()) return false;
         row.breakup_mb = run.GetTotalBreakup();
         row.firstChanceFission_mb = run.GetFirstChanceFission();
+        if (const AbraAbla* first = run.FindResult(compound.GetZ(), compound.GetN()))
+            row.firstChanceBreakup_mb = first->decay[DecayChannel::Breakup];
         row.residue_mb = run.GetTotalResidue();
         row.fission_mb = run.GetTotalFission();
         row.sum_mb = row.residue_mb + row.fission_mb + row.breakup_mb;

@@ -11,11 +11,12 @@ struct RunMonitor;
 struct CompoundDecay {
     double excitation_MeV = 0;            // given
     double crossSection_mb = 0;           // given: of fusion
-    double breakup_mb = 0;                // of the compound nucleus
+    double breakup_mb = 0;                // at any step
     double firstChanceFission_mb = 0;     // of the compound nucleus
     double fission_mb = 0;                // the same, and of what is left when it has emitted particles
     double sum_mb = 0;                    // residues, fission and break-up of the whole run
     double residue_mb = 0;
+    double firstChanceBreakup_mb = 0;     // of the compound nucleus
 };
 
 // Evaporates the compound nucleus at the first rows, at most all three. The curve receives the fission cross section

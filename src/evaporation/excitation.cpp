@@ -145,6 +145,9 @@ double ThermalisationFactor(double excitation_MeV, int A, double chordProjectile
 {
     const EvaporationSettings& settings = Settings().evaporation;
     if (excitation_MeV <= 0 || A <= 0) return 1;
+    // The geometrical model can only lose the friction energy that it contains.
+    if (static_cast<ExcitationModel>(settings.excitationMethod) == ExcitationModel::Geometrical && !settings.friction)
+        return 1;
     const double T = std::sqrt(excitation_MeV / FermiGasParameter(A));
     const double friction = settings.frictionCoef[0] * chordProjectile_fm +
                             settings.frictionCoef[1] * chordProjectile_fm * chordTarget_fm;

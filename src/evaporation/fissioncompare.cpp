@@ -54,6 +54,7 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
     std::copy(std::begin(options.shellSet), std::end(options.shellSet), present.shells);
     present.evaporation = Settings().evaporation;
     present.breakup = options;
+    present.fusion = options;
     present.masses = Masses().GetRevision();
     return present;
 }
@@ -61,6 +62,11 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
 // Small changes of beam energy, target thickness and values set by hand are worth no new calculation.
 bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
 {
+    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude.
+    if (now.mechanism == Mechanism::FusionFission &&
+        (now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
+         (old.energy_MeVu >= 0 && now.energy_MeVu != old.energy_MeVu)))
+        return false;
     return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&
            IsWithin(now.thickness_mgcm2, old.thickness_mgcm2, 0.84, 1.16) &&
            (old.energy_MeVu < 0 || now.energy_MeVu < 0 || IsWithin(now.energy_MeVu, old.energy_MeVu, 0.9, 1.1)) &&

@@ -30,6 +30,7 @@ private:
         FissionShell shells[2] = {};
         EvaporationSettings evaporation;
         BreakupOptions breakup;
+        FusionOptions fusion;
         unsigned masses = 0;
     };
     static Snapshot Collect(const FissileNucleus* nucleus, bool withEnergy);

@@ -58,7 +58,7 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
 {
     const int Z = GetZ(), N = GetN(), A = GetA();
     const double massExcess = Masses().Lookup(A, Z);
-    const bool countUnbound = settings.modeManual ? settings.takeAccountUnstable != 0 : A < settings.autoABound;
+    const bool countUnbound = settings.takeAccountUnstable && (settings.modeManual || A < settings.autoABound);
     const double L = angularMomentum;
     if (L > 0) rotation_MeV = 34.55 * L * (L + 1) / std::pow(A, 5.0 / 3);
 

@@ -16,12 +16,6 @@ OptionRecord& Options()
     return Settings().options;
 }
 
-void EnsureMainMechanismEnabled()
-{
-    OptionRecord& options = Options();
-    if (!(options.MechanismMask >> options.mechanism & 1)) options.MechanismMask = 1 << options.mechanism;
-}
-
 VersionNumber VersionNumber::Parse(const std::string& text)
 {
     VersionNumber version{0, 0, 0};

@@ -24,13 +24,6 @@ namespace {
 
 constexpr double SigmaPerFwhm = 1 / 2.355, SigmaPerHalfWidth = 1 / 1.1774;
 
-// Spread of the momentum of d nucleons among the others, per unit of the width of one.
-double StatisticalFactor(int ap, int af)
-{
-    const double removed = std::max(std::abs(ap - af), 1), others = std::max(ap - 1, 1);
-    return std::sqrt(af * removed / others);
-}
-
 // Mass excess of the nucleons that were removed: of a nucleus where there is one, otherwise of free nucleons.
 double RemovedMassExcess(int z, int n)
 {
@@ -43,16 +36,9 @@ double RemovedMassExcess(int z, int n)
 
 double FriedmanWidthOf(const Celement& fragment)
 {
-    const int ap = Projectile().GetA(), zp = Projectile().GetZ();
-    // As in the other models at least one nucleon counts as removed.
-    if (fragment.GetA() >= ap && ap - 1 > zp) return FriedmanWidthOf(Celement(zp, ap - 1 - zp));
-    double mass = fragment.GetA(), charge = fragment.GetZ();
-    if (Options().Prefragment_Fri) {
-        const double found = PrefragmentExcitationDistributions(VelocityGeometry(), fragment).finalMass;
-        if (found > mass) mass = found, charge = std::max(charge, found * zp / ap);
-    }
-    return FriedmanMomentumWidth(mass, charge, ap, zp, GetSeparationEnergy(fragment).Get(Options().friedmanMode),
-                                 Options().Coulomb_Friedman);
+    const FriedmanCore core = GetFriedmanCore(fragment);
+    return FriedmanMomentumWidth(core.mass, core.charge, Projectile().GetA(), Projectile().GetZ(),
+                                 core.separation.Get(Options().friedmanMode), Options().Coulomb_Friedman);
 }
 
 // A Gaussian folded with an exponential that falls to lower momenta.
@@ -76,11 +62,12 @@ struct ConvolutionShape {
     }
 };
 
-ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, int symmetry, double* separation = nullptr)
+ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, int symmetry, int mode = -1,
+                                     double* separation = nullptr)
 {
     const OptionRecord& options = Options();
     const int ap = Projectile().GetA(), af = fragment.GetA();
-    const int mode = std::clamp(options.convolutionMode, 0, 2);
+    mode = std::clamp(mode < 0 ? options.convolutionMode : mode, 0, 2);
     if (symmetry < 0) symmetry = options.symmetryHalfBeam;
 
     // Friction takes as much of the velocity as from the heavy partner.
@@ -98,6 +85,12 @@ ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, in
 
 }    // namespace
 
+double StatisticalFactor(int ap, int af)
+{
+    const double removed = std::max(std::abs(ap - af), 1), others = std::max(ap - 1, 1);
+    return std::sqrt(af * removed / others);
+}
+
 double SeparationEnergy::Get(int mode) const
 {
     return std::max(mode == 0 ? qValue_MeV : mode == 1 ? surface_MeV : qValue_MeV + surface_MeV, 0.1);
@@ -114,6 +107,26 @@ SeparationEnergy GetSeparationEnergy(const Celement& fragment)
     const int z = projectile.GetZ() - fragment.GetZ(), n = projectile.GetN() - fragment.GetN();
     if (HasValue(before) && HasValue(after)) energy.qValue_MeV = std::max(after + RemovedMassExcess(z, n) - before, 0.);
     return energy;
+}
+
+FriedmanCore GetFriedmanCore(const Celement& fragment)
+{
+    const int ap = Projectile().GetA(), zp = Projectile().GetZ();
+    // As in the other models at least one nucleon counts as removed.
+    const Celement heaviest = ap - 1 > zp ? Celement(zp, ap - 1 - zp) : fragment;
+    const Celement cold = fragment.GetA() >= ap ? heaviest : fragment;
+    FriedmanCore core{cold, cold.GetADouble(), cold.GetZReal(), {}};
+    if (Options().Prefragment_Fri) {
+        const PrefragmentSearch found = PrefragmentExcitationDistributions(VelocityGeometry(), cold);
+        if (found.finalMass > core.mass) {
+            core.mass = found.finalMass;
+            core.charge = std::max(core.charge, found.finalMass * zp / ap);
+            if (found.last.GetA() < ap) core.nucleus = found.last;
+            else if (cold.GetA() < ap - 1) core.nucleus = heaviest;
+        }
+    }
+    core.separation = GetSeparationEnergy(core.nucleus);
+    return core;
 }
 
 Celement GetHeavyPartner(const Celement& projectile, const Celement& fragment)
@@ -228,10 +241,15 @@ distribution FragmentMomentumDistribution(const Celement& fragment, double energ
     return momentum;
 }
 
-ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy, int symmetry)
+double ConvolutionResult::GetAsymmetry() const
+{
+    return leftWidth + rightWidth > 0 ? 100 * (2 * leftWidth / (leftWidth + rightWidth) - 1) : NoValue;
+}
+
+ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy, int symmetry, int mode)
 {
     ConvolutionResult result;
-    const ConvolutionShape shape = GetConvolutionShape(fragment, energy, symmetry, &result.separationEnergy);
+    const ConvolutionShape shape = GetConvolutionShape(fragment, energy, symmetry, mode, &result.separationEnergy);
     const double mass = fragment.GetNuclearMass(), beta = BetaFromEnergy(energy);
 
     // The maximum lies between the mean and the start of the tail, each half height within a few widths of it.
@@ -255,6 +273,7 @@ ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy, 
     const auto ratio = [&](double p) {
         return beta > 0 ? BetaFromEnergy(EnergyFromMomentumMass(mass, std::max(p, 0.))) / beta : 1;
     };
+    result.peakMomentum = peak;
     result.peakRatio = ratio(peak);
     result.meanRatio = ratio(shape.Mean());
     result.tau = shape.tau / GammaFromEnergy(energy);

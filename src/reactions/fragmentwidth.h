@@ -1,6 +1,7 @@
 #pragma once
 
-class Celement;
+#include "nucdata/element.h"
+
 class distribution;
 
 // Momentum distributions of reaction products (MeV/c, one sigma of one component, in the frame of the projectile unless
@@ -25,6 +26,9 @@ inline double FragmentMomentumWidthTotal(const Celement& fragment, bool isBeam, 
 // A width coefficient corrected for the Coulomb energy (0) or the projectile mass (1). With useOptions only if switched on.
 double MomentumWidthCorrection(int which, double width_MeVc, bool useOptions);
 
+// Spread of the momentum of the removed nucleons among the others, per unit of the width of one.
+double StatisticalFactor(int projectileA, int fragmentA);
+
 // Goldhaber, Phys. Lett. B 53 (1974) 306, with the coefficient of the options.
 double GoldhaberMomentumWidth(int projectileA, int fragmentA);
 
@@ -46,6 +50,14 @@ struct SeparationEnergy {
 };
 SeparationEnergy GetSeparationEnergy(const Celement& fragment);
 
+// What stays of the projectile in the model of Friedman: the fragment or, with the option for it, its prefragment.
+struct FriedmanCore {
+    Celement nucleus;
+    double mass, charge;    // of a prefragment the means, which lie between whole numbers
+    SeparationEnergy separation;
+};
+FriedmanCore GetFriedmanCore(const Celement& fragment);
+
 // Symmetry around half the projectile mass: a lighter fragment moves like the heavy rest of the projectile. A heavier one is
 // returned as it is.
 Celement GetHeavyPartner(const Celement& projectile, const Celement& fragment);
@@ -58,10 +70,14 @@ struct ConvolutionResult {
     double separationEnergy = 0;            // MeV
     double rightWidth = 0, leftWidth = 0;
     double fwhm = 0;
+    double peakMomentum = 0;                // MeV/c
+
+    double GetAsymmetry() const;            // percent by which the left width exceeds the mean of both; NoValue without any
 };
 
 // Momentum distribution (MeV/c, laboratory) of the fragment by the convolution model. Symmetry around half the
 // projectile mass: 0 no, 1 yes, -1 as the options say.
 distribution FragmentMomentumDistribution(const Celement& fragment, double energy_MeVu, int symmetry = -1,
                                           ConvolutionResult* result = nullptr);
-ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy_MeVu, int symmetry = -1);
+// The mode says where the separation energy comes from, as in SeparationEnergy::Get; -1 as the options say.
+ConvolutionResult GetConvolutionResult(const Celement& fragment, double energy_MeVu, int symmetry = -1, int mode = -1);

@@ -4,6 +4,7 @@
 #include "beamline/optics/lineoptics.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/proj.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 
 #include <algorithm>
@@ -206,7 +207,7 @@ double CalcOverallTransmission(const Celement& nucleus, bool estimate)
         const double knownCrossSection = crossSection[low] + crossSection[low + 1] + crossSection[low + 2];
         for (int region = 0; region < 3 && knownCrossSection > 0; ++region) {
             const int mechanism = low + region;
-            if (production[mechanism] > 0 || !(Options().MechanismMask >> mechanism & 1)) continue;
+            if (production[mechanism] > 0 || !IsMechanismEnabled(mechanism)) continue;
             const double sigma = FissionCrossSectionAbrasion(nucleus.GetA(), nucleus.GetZ(), region);
             if (sigma > 0) sum += sigma * knownProduction / knownCrossSection;
         }

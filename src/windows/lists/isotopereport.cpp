@@ -9,6 +9,7 @@
 #include "nucdata/tables/nuclearproperties.h"
 #include "nucdata/tables/nuclidedatabase.h"
 #include "platform/dbase.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
@@ -140,8 +141,7 @@ void IsotopeReport::AddWhyNothing()
 
 void IsotopeReport::AddTotals()
 {
-    constexpr int abrasionFission = 7 << Mechanism::AbrasionFissionLow;    // its three regions
-    if (entries.size() < 2 && !(Options().MechanismMask & abrasionFission)) return;
+    if (entries.size() < 2 && !IsAbrasionFissionEnabled()) return;
     rows.push_back("_");
     std::string row = "_All reactions total isotope rate";
     Put(row, FirstEntry, TidyNumberText(Format("%.2e", entries[0].Get(ColAllReactionsTotal))));

@@ -9,6 +9,7 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
 #include "platform/files.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "reactions/secondaryreactions.h"
@@ -56,7 +57,7 @@ static std::string DescribeBeam(const Cproj& beam, int mechanism)
 SetupSummary::SetupSummary()
 {
     const OptionRecord& option = Options();
-    const int code = option.mechanism;
+    const int code = MechanismDialogOpen().value_or(option.mechanism);
     const bool fusion = code == FusionResidue || code == FusionFission;
     isAbrasionFission = IsAbrasionFission(code);
 

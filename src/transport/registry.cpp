@@ -243,5 +243,6 @@ double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include)
 double CalcImplantationRateInBlock(const Ccalc& record, const BLOCK* block)
 {
     const double stopped = 1 - record.GetOfBlock(*block, BlockColUnstopped);
-    return CalcRateAfterBlock(record, block) * stopped * record.GetOfBlock(*block, BlockColUnreacted);
+    const double hits = record.GetOfBlock(*block, BlockColXSpace) * record.GetOfBlock(*block, BlockColYSpace);
+    return CalcRateAfterBlock(record, block) * hits * stopped * record.GetOfBlock(*block, BlockColUnreacted);
 }

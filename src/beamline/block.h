@@ -20,6 +20,7 @@
 #include <string>
 #include <utility>
 
+class BLOCK;
 class BLOCK_Cible;
 class BLOCK_Optic;
 class BLOCK_Stripper;
@@ -93,11 +94,20 @@ struct BlockData {
 };
 enum class BlockUser { Transport, MonteCarlo, Plots, Scheme, Count };
 
-class BLOCK {
-public:
-    BLOCK(const BLOCK&) = delete;
-    BLOCK& operator=(const BLOCK&) = delete;
+// Where a block stands and what hangs on it. A copy of the block has none of it, and an assignment leaves it alone.
+struct BlockPlace {
+    BlockPlace() = default;
+    BlockPlace(const BlockPlace&) {}
+    BlockPlace& operator=(const BlockPlace&) { return *this; }
 
+    int number = 0;
+    BLOCK* previous = nullptr;
+    BLOCK* next = nullptr;
+    std::array<std::unique_ptr<BlockData>, int(BlockUser::Count)> data;
+};
+
+class BLOCK : private BlockPlace {
+public:
     // ---- what it is
     BlockKind GetKind() const { return kind; }
     char GetKindLetter() const { return BlockKinds[int(kind)].letter; }
@@ -212,6 +222,8 @@ public:
 
 protected:
     BLOCK(BlockKind kind, BlockCategory category);
+    BLOCK(const BLOCK&) = default;    // only whole blocks of one kind are copied (blocksnapshot.h)
+    BLOCK& operator=(const BLOCK&) = default;
     virtual ~BLOCK();
 
     // The momentum of an ion at this block by the setting of the reference.
@@ -230,15 +242,11 @@ protected:
 
 private:
     friend class BlockList;
-    const BlockKind kind;
+    BlockKind kind;
     bool enabled = true;
     bool nameGiven = false;
-    int number = 0;
     std::string name;
     double cumulativeRotation_deg = 0;
-    BLOCK* previous = nullptr;
-    BLOCK* next = nullptr;
-    std::array<std::unique_ptr<BlockData>, int(BlockUser::Count)> data;
     // Cubic polynomials of the path in both planes: position (mm) against s (mm).
     mutable double trajectory[2][4] = {{NoValue}, {NoValue}};
 };
@@ -338,6 +346,12 @@ void ResetAllLossCounters();
 class ClassCalculateForBlock {
 public:
     explicit ClassCalculateForBlock(BLOCK* owner) : owner(owner) {}
+    ClassCalculateForBlock(const ClassCalculateForBlock&) = default;
+    ClassCalculateForBlock& operator=(const ClassCalculateForBlock& other)    // the owner stays
+    {
+        name = other.name;
+        return *this;
+    }
     const std::string& GetTargetName() const { return name; }    // "" for none
     void SetTargetName(const std::string& text);                 // up to a line end
     bool SetTargetBlock(const BLOCK* block);    // only an enabled block behind the owner is kept

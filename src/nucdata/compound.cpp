@@ -8,12 +8,6 @@
 
 namespace {
 
-// A gas at 760 Torr and 293.15 K; the gas constant is 62.36 l Torr / (mol K).
-double IdealGasDensity(double molarMass)
-{
-    return molarMass / 62.36 / 293.15 * 760 * 0.001;
-}
-
 bool IsNobleGas(int Z) { return Z == 2 || Z == 10 || Z == 18 || Z == 36 || Z == 54 || Z == 86; }
 
 double OrOne(double sum) { return sum == 0 ? 1 : sum; }
@@ -194,13 +188,19 @@ double Compound::UpdateDensity()
     if (IsGas()) {
         constexpr double densestGas_gcm3 = 0.05;
         const bool given = IsGasMixture() && GetDensity() < densestGas_gcm3;
-        if (!given) SetDensity(IdealGasDensity(GetMolarMass() / CountMolecules()));
+        if (!given) SetDensity(CalcGasDensity(293.15, 760));
     } else {
         double density = 0;
         for (const CIngradient& one : ingredients) density += one.atomFraction * ElementDensitySolid[one.GetZ()];
         SetDensity(density);
     }
     return GetDensity();
+}
+
+// The gas constant is 62.36 l Torr / (mol K).
+double Compound::CalcGasDensity(double temperature_K, double pressure_Torr) const
+{
+    return GetMolarMass() / CountMolecules() / 62.36 / temperature_K * pressure_Torr * 0.001;
 }
 
 // The atom counts of a mixture such as "Ar9C1H4" are shares, not those of one molecule, so its density does not follow

@@ -37,6 +37,7 @@ public:
     const CIngradient& GetIngredient(int i) const { return ingredients[i]; }
     bool IsIngredientUsed(int i) const { return i >= 0 && i < MaxIngredients && ingredients[i].used; }
     bool IsMixture() const { return CountIngredients() > 1; }
+    bool MayBeMixture() const { return mixture; }
     int CountIngredients() const;
     int GetIngredientZ(int i) const { return ingredients[i].GetZ(); }
     int GetIngredientN(int i) const { return ingredients[i].GetN(); }
@@ -76,6 +77,7 @@ public:
 
     void UpdateFractions();
     double UpdateDensity();                        // from the elements; a gas as an ideal gas at 20 C and 1 atm
+    double CalcGasDensity(double temperature_K, double pressure_Torr) const;    // g/cm3, of an ideal gas
 
 private:
     void Recompose(bool updateDensity);

@@ -14,6 +14,7 @@
 #include "numerics/distribution/distribution2.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "savedtext.h"
 #include "scripteduser.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
@@ -29,12 +30,7 @@ class Documents : public TestExperiment {
 protected:
     Documents() { CreateDefaultSetup(); }
 
-    // Without the date.
-    static std::string Text(FilePart part = FilePart::Document)
-    {
-        const std::string text = MakeDocumentText(part);
-        return text.substr(text.find("\r\n["));
-    }
+    static std::string Text(FilePart part = FilePart::Document) { return SavedText(part); }
     int Load(const std::string& text, FilePart part = FilePart::Document)
     {
         return ReadDocumentFile(user, {"", VersionNumber::Parse(ProgramVersion), text}, part);

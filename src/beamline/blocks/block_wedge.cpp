@@ -48,11 +48,14 @@ double BLOCK_Wedge::GetThicknessAt(double x_mm, double y_mm) const
 
 double BLOCK_Wedge::GetWedgeThicknessAt(double x_mm, double slope_mrad) const
 {
-    const double centre = GetThickness();
-    if (centre == 0) return 0;
-    if (!HasValue(slope_mrad)) slope_mrad = GetSlope();
-    const double thickness = centre + std::tan(0.001 * slope_mrad) * 1000 * x_mm * 0.1 * material.GetDensity();
-    return std::max(thickness, 0.0);    // beyond its edge there is no wedge
+    if (GetThickness() == 0) return 0;
+    // Beyond its edge there is no wedge.
+    return std::max(GetUnlimitedThicknessAt(x_mm, HasValue(slope_mrad) ? slope_mrad : GetSlope()), 0.0);
+}
+
+double BLOCK_Wedge::GetUnlimitedThicknessAt(double x_mm, double slope_mrad) const
+{
+    return GetThickness() + std::tan(0.001 * slope_mrad) * 1000 * x_mm * 0.1 * material.GetDensity();
 }
 
 void BLOCK_Wedge::SetThicknessParams(double value, int unit)
@@ -61,20 +64,9 @@ void BLOCK_Wedge::SetThicknessParams(double value, int unit)
     ProfileInUse();
 }
 
-namespace
-{
-template <class Profile>
-std::unique_ptr<Profile> Copy(const std::unique_ptr<Profile>& profile)
-{
-    return profile ? std::make_unique<Profile>(*profile) : nullptr;
-}
-}    // namespace
-
 BLOCK_Wedge_Dlg::BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge)
     : wedge(wedge), tunedBefore(FindTunedUpstream(&wedge)), tunedBehind(FindTunedDownstream(&wedge)),
-      opticalBefore(FindOpticalUpstream(&wedge)), aim(wedge.aim), angle_mrad(wedge.GetAngle()), plane(wedge.plane),
-      profileInside(wedge.IsProfileReadInternal()), customInside(wedge.IsCustomReadInternal()),
-      polynomial(wedge.polynomial), profile(Copy(wedge.profile)), customShape(Copy(wedge.customShape))
+      opticalBefore(FindOpticalUpstream(&wedge))
 {
     Creglage& fragment = SettingFragment();
     fragment.SetQ(fragment.GetCharge(tunedBefore ? std::max(tunedBefore->GetChargeSection(), 0) : 0));

@@ -16,6 +16,22 @@ struct WedgeAngles {
     void CopyFrom(const WedgeAngles& other) { *this = other; }
 };
 
+// A profile or none, which is copied with its owner.
+template <class Profile>
+struct OwnedProfile : std::unique_ptr<Profile> {
+    using std::unique_ptr<Profile>::operator=;
+    OwnedProfile() = default;
+    OwnedProfile(const OwnedProfile& other) : std::unique_ptr<Profile>() { *this = other; }
+    OwnedProfile& operator=(const OwnedProfile& other)
+    {
+        if (*this && other)
+            **this = *other;
+        else
+            this->reset(other ? new Profile(*other) : nullptr);
+        return *this;
+    }
+};
+
 // A degrader whose thickness may vary across the beam in one plane. The line before it has spread the ions by their
 // momentum there, so each loses an energy of its own.
 class BLOCK_Wedge : public BLOCK_Compound_CS, public ClassCalculateForBlock {
@@ -28,8 +44,8 @@ public:
     WedgeAngles polynomial;
 
     // The profiles, null for none. They follow the thickness of the material.
-    std::unique_ptr<CurvedProfile> profile;
-    std::unique_ptr<CustomShape> customShape;
+    OwnedProfile<CurvedProfile> profile;
+    OwnedProfile<CustomShape> customShape;
 
     WedgeProfile GetProfileMode() const { return mode; }
     void SetProfileMode(WedgeProfile value) { mode = value; }
@@ -56,6 +72,7 @@ public:
     double GetThicknessAt(double x_mm, double y_mm = NoValue) const override;
     // Thickness (mg/cm2 along the beam) of a linear wedge; without a slope with the present one.
     double GetWedgeThicknessAt(double x_mm, double slope_mrad = NoValue) const;
+    double GetUnlimitedThicknessAt(double x_mm, double slope_mrad) const;    // negative beyond the edge of the wedge
     // Sets the thickness of the material and scales the profile in use to it.
     void SetThicknessParams(double value, int unit);
 
@@ -68,7 +85,7 @@ private:
     const CurvedProfileBase* ProfileInUse() const;
 };
 
-// What the wedge dialogs work on: a copy of the shape, and what the line around the wedge allows.
+// What the wedge dialogs work on: the wedge, and what the line around it allows.
 class BLOCK_Wedge_Dlg {
 public:
     explicit BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge);
@@ -77,15 +94,6 @@ public:
     BLOCK_Optic* tunedBefore;      // null for none, as the next two
     BLOCK_Optic* tunedBehind;
     BLOCK_Optic* opticalBefore;
-
-    // As they were when the dialog opened.
-    ProfileAim aim;
-    double angle_mrad;
-    int plane;
-    bool profileInside, customInside;
-    WedgeAngles polynomial;
-    std::unique_ptr<CurvedProfile> profile;
-    std::unique_ptr<CustomShape> customShape;
 
     double aimAngles_mrad[3] = {};    // slope found for every aim
     double achromaticFormula_mrad = NoValue, monochromaticFormula_mrad = NoValue;

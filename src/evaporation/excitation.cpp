@@ -123,17 +123,23 @@ PrefragmentExcitation ExcitationEnergyExponential(const Fireball& geometry, int 
     return {ExcitationModel::Exponential, d * T, std::sqrt(d) * T, d};
 }
 
+PrefragmentExcitation GetExcitationByModel(ExcitationModel model, const Fireball& geometry, double remainingA)
+{
+    const int mass = static_cast<int>(std::lround(remainingA));
+    switch (model) {
+    case ExcitationModel::Geometrical: return ExcitationEnergyGeometrical(geometry, remainingA);
+    case ExcitationModel::Gaimard: return ExcitationEnergyGaimard(geometry, mass);
+    case ExcitationModel::Exponential: return ExcitationEnergyExponential(geometry, mass);
+    default: return ExcitationEnergyParametrised(geometry, mass);
+    }
+}
+
 PrefragmentExcitation GetPrefragmentExcitation(const Fireball& geometry, double remainingA)
 {
     const EvaporationSettings& settings = Settings().evaporation;
     const int mass = static_cast<int>(std::lround(remainingA));
-    PrefragmentExcitation result;
-    switch (static_cast<ExcitationModel>(settings.excitationMethod)) {
-    case ExcitationModel::Geometrical: result = ExcitationEnergyGeometrical(geometry, remainingA); break;
-    case ExcitationModel::Gaimard: result = ExcitationEnergyGaimard(geometry, mass); break;
-    case ExcitationModel::Exponential: result = ExcitationEnergyExponential(geometry, mass); break;
-    default: result = ExcitationEnergyParametrised(geometry, mass);
-    }
+    const auto model = static_cast<ExcitationModel>(settings.excitationMethod);
+    PrefragmentExcitation result = GetExcitationByModel(model, geometry, remainingA);
     if (settings.thermalization) {
         const Fireball::Cut cut = geometry.GetCut(remainingA);
         result.mean_MeV *= ThermalisationFactor(result.mean_MeV, mass, cut.chordProjectile_fm, cut.chordTarget_fm);

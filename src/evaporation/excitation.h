@@ -30,6 +30,9 @@ PrefragmentExcitation ExcitationEnergyParametrised(const Fireball& geometry, int
 PrefragmentExcitation ExcitationEnergyExponential(const Fireball& geometry, int remainingA,
                                                   double meanTemperature_MeV = -1);
 
+// By any of the four, with the parameters of the settings.
+PrefragmentExcitation GetExcitationByModel(ExcitationModel model, const Fireball& geometry, double remainingA);
+
 // By the model of the settings, with the thermalisation where it is switched on.
 PrefragmentExcitation GetPrefragmentExcitation(const Fireball& geometry, double remainingA);
 

@@ -75,19 +75,18 @@ bool GetResidue(const Celement& projectile, const Celement& target, const Celeme
     return true;
 }
 
+Celement GetSlowedNucleus(const Celement& projectile, const Celement& fragment)
+{
+    return Options().symmetryHalfBeam ? GetHeavyPartner(projectile, fragment) : fragment;
+}
+
 double ByMethod(const Celement& projectile, const Celement& fragment, double energy, int method)
 {
     const int ap = projectile.GetA();
-    const Celement heavy = Options().symmetryHalfBeam ? GetHeavyPartner(projectile, fragment) : fragment;
-    const double af = heavy.GetA();
+    const double af = GetSlowedNucleus(projectile, fragment).GetA();
     switch (method) {
     case BorrelVelocity: return Borrel(ap, af, energy);
-    case RamiVelocity:
-        if (Options().Prefragment_Rami) {
-            const double mass = PrefragmentExcitationDistributions(VelocityGeometry(), heavy).finalMass;
-            return Rami(std::clamp(mass, af, std::max<double>(ap, af)), energy);
-        }
-        return Rami(af, energy);
+    case RamiVelocity: return Rami(GetRamiMass(projectile, fragment), energy);
     case ConvolutionVelocity: return GetConvolutionResult(fragment, energy).peakRatio;
     case MorrisseyVelocity: return Morrissey(ap, af, energy);
     default: return Options().V0;
@@ -130,6 +129,15 @@ double FragmentVelocityRatioInTarget(const Celement& projectile, const Celement&
 {
     if (isBeam) return 1;
     return FragmentVelocityRatio(projectile, fragment, energy, Options().velocityMethod, true, TargetMaterial());
+}
+
+double GetRamiMass(const Celement& projectile, const Celement& fragment)
+{
+    const Celement heavy = GetSlowedNucleus(projectile, fragment);
+    const double af = heavy.GetA();
+    if (!Options().Prefragment_Rami) return af;
+    const double mass = PrefragmentExcitationDistributions(VelocityGeometry(), heavy).finalMass;
+    return std::clamp(mass, af, std::max(projectile.GetADouble(), af));
 }
 
 double RamiVelocityRatio(const Celement& fragment, double energy)

@@ -21,6 +21,8 @@ double FragmentVelocityRatio(const Celement& projectile, const Celement& fragmen
 double FragmentVelocityRatioInTarget(const Celement& projectile, const Celement& fragment, double energy_MeVu,
                                      bool isBeam = false);
 
+// The mass whose new surface slows a fragment down in the model of Rami: its own, or that of its prefragment.
+double GetRamiMass(const Celement& projectile, const Celement& fragment);
 double RamiVelocityRatio(const Celement& fragment, double energy_MeVu);
 double MorrisseyVelocityRatio(const Celement& projectile, const Celement& fragment, double energy_MeVu);
 double TwoBodyVelocityRatio(double energy_MeVu, const Celement& projectile, const Celement& target,

@@ -9,6 +9,7 @@
 #include "experiment/optionsfile.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/nuclidedatabase.h"
+#include "numerics/random.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/userdir.h"
@@ -43,6 +44,7 @@ TApp::TApp()
     CreateDefaultSetup();
     ReadAppIni();
     OpenIsomerDatabase(desktop);
+    SeedRandom();
     recent.SetSettingsFile(Paths().userDir + "kovapp.ini");
     CreateWindows();
 }

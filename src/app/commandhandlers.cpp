@@ -20,6 +20,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+#include "transport/productiontarget.h"
 #include "transport/report.h"
 #include "windows/choosers/choosenucleus.h"
 #include "windows/choosers/cnsdlg.h"
@@ -152,6 +153,7 @@ void TMainWindow::LoadFirstFiles()
     documents.LoadDefaultOptions();
     if (paths.startMode != StartMode::Configuration || !documents.LoadConfiguration(paths.commandLineFile))
         documents.LoadDefaultConfiguration();
+    ResetSecondaryProductRange();
     ResetMechanismMask();
     Experiment().isModified = false;
 }

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "nucdata/reglage.h"
+#include "transport/area.h"
 
 #include <functional>
 #include <string>
 
 class Commands;
 class User;
-struct RunMonitor;
 struct TimeStamp;
 
 // "Transmission and rate": one nucleus, an area or all of them, by all mechanisms that are switched on. Long runs show
@@ -30,18 +30,13 @@ public:
 
     // The current nucleus. False when the user stopped it.
     bool CalcNucleusAllMechanisms();
-    bool CalcNucleusAllMechanisms(RunMonitor& monitor);
-    bool CalcPrimaryBeam(RunMonitor& monitor);
 
     // For plots: how many results there are to plot; -1 nothing arrives, -2 cancelled, -3 the chosen isotope does not.
     int CalcSettingFragment(bool useSettingFragment);
 
 private:
-    enum class Ending { Finished, Stopped, Refused };
-    Ending CalcRectangle(int highZ, int highN, int lowZ, int lowN, const char* title);
-    bool CheckSecondaryReactionRange(const Celement& upper, const Celement& lower);
-    bool WantsToStop();
-    void FinishArea(Ending ending, const TimeStamp& start);
+    AreaEnding CalcRectangle(const Celement& highest, const Celement& lowest, const char* title);
+    void FinishArea(AreaEnding ending, const TimeStamp& start);
 
     User& user;
     Commands& commands;

@@ -384,9 +384,9 @@ void ResetBlockTrajectories()
 
 double CalcMomentumAcceptance()
 {
-    double acceptance = 100;    // half width of what passes, %
+    double acceptance = 100;    // full width of what passes, %
     const auto limit = [&](double halfOpening, double dispersion) {
-        if (std::abs(dispersion) > 1e-20) acceptance = std::min(acceptance, std::abs(halfOpening / dispersion));
+        if (std::abs(dispersion) > 1e-20) acceptance = std::min(acceptance, std::abs(2 * halfOpening / dispersion));
     };
     for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b && !b->IsBehindFaradayCup(); b = b->GetNextEnabled()) {
         const BLOCK_Optic* reference = FindOpticalUpstream(b);
@@ -395,7 +395,7 @@ double CalcMomentumAcceptance()
             const BLOCK_Component& plane = b->planes[p];
             if (plane.slits.IsUsed()) limit(plane.slits.GetHalfWidth(), reference->cumulative(2 * p, 5));
             if (plane.useAngularAcceptance)
-                limit(2 * plane.angularAcceptance_mrad, reference->cumulative(2 * p + 1, 5));
+                limit(plane.angularAcceptance_mrad, reference->cumulative(2 * p + 1, 5));
         }
     }
     return acceptance;

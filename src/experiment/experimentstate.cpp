@@ -30,12 +30,22 @@ ExperimentState& Experiment()
 
 namespace {
 
+// The line has blocks of slits, which cut in place of those of the magnets.
+void OpenSlits(BLOCK& block)
+{
+    for (BLOCK_Component& plane : block.planes) {
+        plane.slits.SetUsed(false);
+        plane.slits.SetShown(false);
+    }
+}
+
 void AddDipole(double dispersion_mmPercent)
 {
     auto& dipole = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole));
     for (int i = 0; i < 4; ++i) dipole.matrix(i, i) = -1;
     dipole.matrix(0, 5) = dispersion_mmPercent;
-    dipole.SetBrho(4.2);
+    dipole.SetBrho(4.2);    // of 42S from the default beam and target
+    OpenSlits(dipole);
 }
 
 void AddSlits(const char* name, double halfOpening_mm = 0, double limit_mm = 50)
@@ -47,6 +57,7 @@ void AddSlits(const char* name, double halfOpening_mm = 0, double limit_mm = 50)
         x.SetSymmetricBounds(limit_mm);
         x.SetSlits(-halfOpening_mm, halfOpening_mm, false);
         x.SetUsed(true);
+        x.SetShown(true);
         slits.ResetDistributions();
     }
 }
@@ -70,7 +81,9 @@ void CreateDefaultLine()
     AddSlits("I3_slits");
     AddDipole(15);
     AddSlits("FP_slits", 50);
-    CreateBlock(BlockKind::Wien)->SetEnabled(false);
+    BLOCK& filter = *CreateBlock(BlockKind::Wien);
+    filter.SetEnabled(false);
+    OpenSlits(filter);
     AddLayer("FP_window", 13, 50);
     AddLayer("FP_PPAC1", 6, 10);
     AddLayer("FP_PPAC2", 6, 10);

@@ -109,9 +109,13 @@ std::optional<std::string> ReadWholeFile(const std::string& path)
     // A device or a pipe may never end, and nothing that this program reads is as long as a gigabyte.
     constexpr std::uintmax_t TooLong = 1 << 30;
     std::error_code error;
-    const std::uintmax_t size = std::filesystem::is_regular_file(path, error) ? std::filesystem::file_size(path, error) : TooLong;
-    std::ifstream file(path, std::ios::binary);
-    if (error || size >= TooLong || !file) {
+    if (!std::filesystem::is_regular_file(path, error)) {
+        return std::nullopt;
+    }
+    // The size is that of the file which is open: somebody may put a new one in its place meanwhile.
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::uintmax_t size = file ? std::uintmax_t(file.tellg()) : TooLong;
+    if (size >= TooLong || !file.seekg(0)) {
         return std::nullopt;
     }
     std::string content(size, '\0');
@@ -179,6 +183,13 @@ std::optional<std::string> ReadTextFile(const std::string& path)
     return text;
 }
 
+std::string TemporaryNameOf(const std::string& path)
+{
+    char machine[256] = {};
+    gethostname(machine, sizeof machine - 1);
+    return path + Format(".%04zx-%d.tmp", std::hash<std::string_view>()(machine) & 0xFFFF, int(getpid()));
+}
+
 bool WriteWholeFile(const std::string& path, std::string_view content)
 {
     // A link stays a link: its target is renewed.
@@ -187,7 +198,6 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
     if (error) {
         target = path;
     }
-    const std::string fresh = target + ".tmp";
     struct stat old;
     const bool exists = stat(target.c_str(), &old) == 0;
     const mode_t rights = exists ? old.st_mode & 0777 : 0666;
@@ -195,6 +205,7 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
         errno = EACCES;
         return false;    // a write-protected file must not be exchanged either
     }
+    const std::string fresh = TemporaryNameOf(target);
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights);
     if (file < 0) {
         return false;

@@ -26,5 +26,7 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 std::optional<std::string> ReadTextFile(const std::string& path);
 // Written beside the old file and renamed over it: an interrupted save leaves the old one. False: nothing changed.
 bool WriteWholeFile(const std::string& path, std::string_view content);
+// Where it is written first. Another program, also on another machine, may be saving the same file: each has its own.
+std::string TemporaryNameOf(const std::string& path);
 // For the user, right after a write that failed: "Cannot write a.kpp: No space left on device".
 std::string TellWriteFailure(const std::string& path);

@@ -124,17 +124,17 @@ public:
     const float* Row(std::size_t i) const { return values.data() + i * (i - 1) / 2; }
 
     // False when the user stopped it.
-    bool Fill(const std::vector<Celement>& nuclei, const Compound& target, const ParentFilter& filter, RunMonitor* monitor)
+    bool Fill(const std::vector<Celement>& nuclei, const Compound& target, const ParentFilter& filter, RunMonitor& monitor)
     {
         const int model = Options().secondaryCrossSection;
         const int method = model == 0 ? EPAX_100 : model == 1 ? EPAX_215 : EPAX_31a;
         const std::size_t count = nuclei.size();
         for (std::size_t j = 1; j < count; ++j) {
             const Celement& parent = nuclei[j];
-            if (monitor && parent.GetA() != nuclei[j - 1].GetA()) {
+            if (parent.GetA() != nuclei[j - 1].GetA()) {
                 const double percent = 90. * static_cast<double>(j) / static_cast<double>(count);
-                monitor->Report(percent, "Secondary reactions of " + parent.GetName());
-                if (monitor->StopRequested()) return false;
+                monitor.Report(percent, "Secondary reactions of " + parent.GetName());
+                if (monitor.StopRequested()) return false;
             }
             for (int k = 0; k < Compound::MaxIngredients; ++k) {
                 if (!target.IsIngredientUsed(k)) continue;
@@ -234,10 +234,21 @@ Base_SR& SecondaryReactionMemory()
 
 // ---- the calculation
 
+int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& target, SecondaryProcedure procedure,
+                               const Celement& fragment, const Celement* highest)
+{
+    struct Unwatched : RunMonitor {
+        void Report(double, const std::string&) override {}
+        bool StopRequested() override { return false; }
+    };
+    const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch("Secondary reactions") : std::make_unique<Unwatched>();
+    return SecondaryReactionsInTarget(memory, *monitor, target, procedure, fragment, highest);
+}
+
 // With x from 0 to 1 across the target, s the losses and p the production coefficients:
 //     dN_i/dx = -s_i N_i + sum over parents j of p_ji N_j
 // Only heavier nuclei feed lighter ones, so one pass in falling order of the mass solves each slice.
-int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& target, SecondaryProcedure procedure,
+int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compound& target, SecondaryProcedure procedure,
                                const Celement& fragment, const Celement* highest)
 {
     memory.Rebuild();
@@ -247,7 +258,6 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
     const Celement& top = highest ? *highest : beam;
     const int elements = top.GetZ() - std::max(fragment.GetZ(), 1) + 1, isotopes = top.GetN() - fragment.GetN() + 1;
     if (!(thickness > 0) || !(atoms > 0) || elements < 1 || isotopes < 1) return 0;
-    const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch("Secondary reactions") : nullptr;
 
     const ParentFilter filter(beam, procedure);
     const std::vector<Celement> nuclei = CollectNuclei(beam, top, fragment, filter);
@@ -263,7 +273,7 @@ int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& tar
     }
 
     ProductionMatrix production(count);
-    if (!production.Fill(nuclei, target, filter, monitor.get())) {
+    if (!production.Fill(nuclei, target, filter, monitor)) {
         memory.Rebuild();
         return 0;
     }

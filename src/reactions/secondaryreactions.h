@@ -9,6 +9,7 @@
 
 class Compound;
 class User;
+struct RunMonitor;
 
 // Fragments made in a thick target react again on their way out: lighter nuclei gain what heavier ones lose.
 
@@ -44,7 +45,7 @@ public:
     std::vector<Ccross> parents;    // from which the fragment was made in the end, the beam first
 
 private:
-    friend int SecondaryReactionsInTarget(Base_SR&, User*, const Compound&, SecondaryProcedure, const Celement&,
+    friend int SecondaryReactionsInTarget(Base_SR&, RunMonitor&, const Compound&, SecondaryProcedure, const Celement&,
                                           const Celement*);
     struct Entry {
         Celement nucleus;
@@ -62,6 +63,9 @@ private:
 // Fills the memory with all nuclei from the highest one (without it: the beam) down to the fragment. Returns the number of
 // nuclei in that square; 0 when there was nothing to calculate or the user stopped it.
 int SecondaryReactionsInTarget(Base_SR& memory, User* owner, const Compound& target, SecondaryProcedure procedure,
+                               const Celement& fragment, const Celement* highest = nullptr);
+// The same as a part of a longer run.
+int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compound& target, SecondaryProcedure procedure,
                                const Celement& fragment, const Celement* highest = nullptr);
 
 // The memory that the transmission reads: the ordinary one, or while a scan over target thicknesses runs, its own.

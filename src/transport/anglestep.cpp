@@ -65,6 +65,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     const double halfTarget = target.GetThickness() / 2;
     double energy = beam.energy_MeVu;
 
+    scattering.Clear();
     double highest = energy;
     if (!isIsol) {
         const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
@@ -113,22 +114,21 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         ofFragment = GetAngularStraggling(record, energy, target.material, halfTarget);
     }
     const double sigma = std::max(Hypot4(ofBeam, ofFragment, kinematicWidth, 0), 0.001);
-    distribution& scattering = scratch.New();
-    scattering.FillGauss(-3 * sigma, 3 * sigma, 0, sigma);
+    distribution& inTarget = scratch.New();
+    inTarget.FillGauss(-3 * sigma, 3 * sigma, 0, sigma);
     distribution& divergence = scratch.New();
     for (int plane = 0; plane < 2; ++plane) {
         const int coordinate = 2 * plane + 1;
         distribution& initial = Initial(plane).currA;
         divergence.FillShape(BeamEmittance().cards[coordinate].GetParam1(), BeamAxisOffset()[coordinate],
                              std::max(BeamEmittance()[coordinate], 1e-6));
-        Convolve(initial, {&scattering, &divergence}, LinearMethod);
+        Convolve(initial, {&inTarget, &divergence}, LinearMethod);
         if (wide) kinematics.GetComponent(plane) = initial;
         distribution& all = target.planes[plane].angle;
         distribution& others = scratch.Copy(initial);
         Convolve(all, {&others, reactionAngle[plane]}, FourPointMethod, true);
         Dump(all, "A1%c result convolution, mrad", "xy"[plane]);
         initial = all;
-        Initial(plane).ResetGates();
         if (initial.GetBinWidth() > 1e10) initial.FillGauss(-1000, 1000, 0, 300);
     }
     return factor;
@@ -177,7 +177,7 @@ double Walk::CalcReactionKinematics(const Ccalc& record, double energy)
     return forward > 0 ? forward : NoValue;
 }
 
-// Scattering in a layer widens all angles, also those that later cuts go back to.
+// Scattering in a layer widens the angles from here on.
 void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
 {
     if (!valid) return;
@@ -188,37 +188,27 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
 
     const BLOCK& previous = *block.GetPrevEnabled();
     const bool scatters = thickness != 0 && block.momentumOut.GetMaxValue() > 0;
-    distribution& scattering = scratch.New();
+    distribution& spread = scratch.New();
     if (scatters) {
         const double energy = EnergyFromMomentum(record, std::max(block.momentumOut.GetMean(), 0.0));
         const double sigma =
             std::clamp(GetAngularStraggling(record, std::max(energy, 0.5), *layer, thickness), 1e-6, 15.0);
-        scattering.FillGauss(-2 * sigma, 2 * sigma, 0, sigma);
+        spread.FillGauss(-2 * sigma, 2 * sigma, 0, sigma);
     }
-    distribution& copy = scratch.New();
-    const auto widen = [&](distribution& angles, distribution& spread, int method, bool log) {
-        const bool mirrored = angles.GetDirection() < 0;
-        copy = angles;
-        if (mirrored) copy.ScaleAxis(-1, false);
-        Convolve(angles, {&copy, &spread}, method, log);
-        if (mirrored) angles.ScaleAxis(-1, false);
-    };
-    const BLOCK_Optic* const optic = FindOpticalUpstream(&previous);
-    distribution& atTarget = scratch.New();    // the initial angles that the magnets so far turn into the scattering
     for (int plane = 0; plane < 2; ++plane) {
         distribution& angles = block.planes[plane].angle;
         if (&block != &previous) angles = previous.planes[plane].angle;
         Dump(angles, "A-Mater %s bcp->o_dis_A %d", block.GetName().c_str(), plane);
         if (!scatters) continue;
-        BLOCK_Cible_Component& initial = Initial(plane);
-        const double magnification = optic ? std::abs(optic->cumulative(2 * plane + 1, 2 * plane + 1)) : 1;
-        atTarget = scattering;
-        atTarget.ScaleAxis(1 / std::max(magnification, 0.01), false);
-        widen(initial.currA, atTarget, LinearMethod, true);
-        Dump(initial.currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
-        if (std::abs(initial.gateA.GetMax() - initial.gateA.GetXmin()) > 0.01) widen(initial.gateA, scattering, FourPointMethod, true);
-        widen(angles, scattering, wide ? LinearMethod : FourPointMethod, true);
-        if (wide) widen(kinematics.GetComponent(plane), atTarget, LinearMethod, false);
+        const double magnification = Scatter(block, 2 * plane + 1, spread);
+        Dump(Initial(plane).currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
+        if (wide && magnification != 0) {
+            distribution& atTarget = scratch.Copy(spread);
+            atTarget.ScaleAxis(1 / std::abs(magnification), false);
+            distribution& besidesReaction = kinematics.GetComponent(plane);
+            Convolve(besidesReaction, {&scratch.Copy(besidesReaction), &atTarget}, LinearMethod);
+        }
+        Convolve(angles, {&scratch.Copy(angles), &spread}, wide ? LinearMethod : FourPointMethod, true);
         if (angles.GetBinWidth() > 1e10) angles.FillGauss(-1000, 1000, 0, 300);
         Dump(angles, "A-Mater %s bc->o_disA %d", block.GetName().c_str(), plane);
     }
@@ -235,7 +225,6 @@ static void WeightBySinAngle(distribution& angles_mrad)
 
 double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
 {
-    Scratch::Frame frame(scratch);
     acceptanceCut = false;
     double total = 1;
     BLOCK& previous = *block.GetPrevEnabled();
@@ -246,32 +235,9 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
             here.angle = previous.planes[plane].angle;
         else {
             if (!set.HasIntensity()) return 0;
-            BLOCK_Cible_Component& same = Initial(plane);
-            BLOCK_Cible_Component& other = Initial(1 - plane);
-            const int angle = plane == 0 ? e4AX : e4AY;
-            double coefs[5] = {1, 0, 0, 0, 0};
-            distribution* byMomentum = nullptr;
-            if (BLOCK_Optic* optic = FindOpticalUpstream(&previous)) {
-                byMomentum = &scratch.New();
-                IntensityAgainst(angle, *byMomentum);
-                const OPTICAL_MATRIX& m = optic->cumulative;
-                const int a = 2 * plane + 1, x = 2 * plane, b = 3 - 2 * plane, y = 2 - 2 * plane;
-                const double elements[5] = {m(a, a), m(a, b), m(a, x), m(a, y), 1};
-                std::copy_n(elements, 5, coefs);
-            }
-            distribution* terms[5] = {&same.currA, &other.currA, &same.currS, &other.currS, byMomentum};
-            distribution* gates[5] = {&same.gateA, &same.gateAi, &same.gateAX, &same.gateAXi, &same.gateAP};
-            const double passed = CalcAngularAcceptance(previous.planes[plane].angle, here.angle,
-                                                        here.angularAcceptance_mrad, block.acceptanceShape, terms, gates,
-                                                        coefs, plane);
-            if (!set.HasIntensity()) return 0;
-            here.angularFactor = passed;
-            total *= passed;
-            if (passed == 0) return 0;
-            if (coefs[4] == NoValue) {    // ions of some momenta are lost more than others
-                acceptanceCut = true;
-                CutSetByGate(*byMomentum, angle);
-            }
+            here.angularFactor = CalcAngularAcceptance(block, plane);
+            total *= here.angularFactor;
+            if (total == 0 || !set.HasIntensity()) return 0;
         }
         here.angle.GetHalfMaxPoints(here.angleOutStats.left, here.angleOutStats.mean, here.angleOutStats.right);
         if (!set.HasIntensity()) return 0;
@@ -285,9 +251,14 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
 }
 
 // What of the angles lies within the acceptance; each part of the angle keeps only the ions that pass.
-double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, double halfAcceptance, int shape,
-                                   distribution* terms[5], distribution* gates[5], double coefs[5], int plane)
+double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
 {
+    Scratch::Frame frame(scratch);
+    const BLOCK& previous = *block.GetPrevEnabled();
+    const distribution& in = previous.planes[plane].angle;
+    distribution& out = block.planes[plane].angle;
+    const double halfAcceptance = block.planes[plane].angularAcceptance_mrad;
+    const int shape = block.acceptanceShape;
     if (!(in.GetMaxValue() > 0)) return 0;
     if (std::abs(in.GetXmin()) < halfAcceptance && std::abs(in.GetMax()) < halfAcceptance) {
         out = in;
@@ -308,43 +279,51 @@ double Walk::CalcAngularAcceptance(const distribution& in, distribution& out, do
     for (int j = 0; j <= out.GetLastIndex(); ++j)
         out.ScaleBin(j, std::max(in.Value(out.GetBinX(j), FourPointMethod, true), 0.0));
 
-    distribution& mirror = scratch.New();
+    // The term of the momentum holds the mean angle, so also that of a tilted beam and of a shifted axis.
+    const BLOCK_Optic* const optic = FindOpticalUpstream(&previous);
+    const int angle = plane == 0 ? e4AX : e4AY;
+    CollectTerms(optic, 2 * plane + 1);
+    const size_t ofMomentum = terms.GetCount();
+    distribution& byMomentum = scratch.New();
+    IntensityAgainst(angle, byMomentum);
+    terms.Add({&byMomentum, nullptr, 1, "P"});
+
+    window.ScaleAxis(-1, false);
     distribution& accepted = scratch.New();
-    for (int k = 0; k < 5; ++k) {
-        if (!terms[k] || std::abs(coefs[k]) < 0.001) continue;
-        if (gates[k] && gates[k]->GetMaxValue() > 0) {
-            // The part v passes when v plus all others lies in the window.
-            mirror = window;
-            mirror.ScaleAxis(-1, false);
-            distribution& gate = scratch.Copy(*gates[k]);
-            Convolve(accepted, {&gate, &mirror}, FourPointMethod, true);
-            accepted.ScaleAxis(-1, false);
-        } else
-            accepted = window;
-        accepted.ScaleAxis(1 / coefs[k], false);
-        accepted.Normalize();
-        distribution& term = *terms[k];
-        const double low = std::max(accepted.GetLowEdge(), term.GetLowEdge());
-        const double high = std::min(accepted.GetHighEdge(), term.GetHighEdge());
-        accepted.RestrictRange(low, high, FourPointMethod, true);
-        if (k == 4) {    // of the momenta the caller wants the part that passes itself
-            term = accepted;
-            coefs[4] = NoValue;
-            break;
-        }
+    for (size_t k = 0; k < ofMomentum; ++k) {
+        if (std::abs(terms[k].scale) < 0.001) continue;
+        distribution& source = *terms[k].source;
+        CutAngleTerm(k, window, source, accepted);
         for (int j = 0; j <= accepted.GetLastIndex(); ++j)
-            accepted.ScaleBin(j, std::max(term.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
-        term = accepted;
+            accepted.ScaleBin(j, std::max(source.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
+        source = accepted;
     }
-    if (wide && std::abs(coefs[0]) > 1e-4) {
-        const double ofRectangle = CutKinematicAngles(window, *gates[0], coefs[0], plane);
+    if (wide && std::abs(terms[Terms::OwnAngle].scale) > 1e-4) {
+        const double ofRectangle = CutKinematicAngles(window, plane);
         transmission = shape == 1 ? std::min(transmission, ofRectangle) : ofRectangle;
+    }
+    if (optic && transmission > 0 && Set().HasIntensity()) {    // ions of some momenta are lost more than others
+        CutAngleTerm(ofMomentum, window, byMomentum, accepted);
+        CutSetByGate(accepted, angle);
+        acceptanceCut = true;
     }
     return transmission;
 }
 
+// The share of ions that is accepted, over the values that a term has where it arose. A value passes when, with all other
+// terms added, it lies in the window.
+void Walk::CutAngleTerm(size_t k, distribution& mirrored, const distribution& term, distribution& accepted)
+{
+    terms.Sum(accepted, FourPointMethod, true, k, {&mirrored});
+    accepted.ScaleAxis(-1 / terms[k].scale, false);
+    accepted.Normalize();
+    Dump(accepted, "A-Accept gate %s", terms[k].tag);
+    accepted.RestrictRange(std::max(accepted.GetLowEdge(), term.GetLowEdge()),
+                           std::min(accepted.GetHighEdge(), term.GetHighEdge()), FourPointMethod, true);
+}
+
 // Fragments of fission belong to a direction by their energy, so a cut in the angle changes their spectrum.
-double Walk::CutKinematicAngles(const distribution& window, const distribution& gate, double magnification, int plane)
+double Walk::CutKinematicAngles(distribution& mirrored, int plane)
 {
     distrFour& set = Set();
     if (!set.HasIntensity()) return 0;
@@ -356,14 +335,12 @@ double Walk::CutKinematicAngles(const distribution& window, const distribution& 
     // In the coordinates of the target: the acceptance as a function of the angle that the reaction gives. The angles of
     // beam and scattering, and all that adds to the angle later, smear its edges but keep its area.
     distribution& accepted = scratch.New();
-    distribution& mirror = scratch.Copy(window);
-    mirror.ScaleAxis(-1, false);
+    const double magnification = terms[Terms::OwnAngle].scale;
     distribution& ofBeam = scratch.Copy(kinematics.GetComponent(plane));
     ofBeam.ScaleAxis(magnification, false);
-    distribution& others = scratch.Copy(gate);
-    Convolve(accepted, {&mirror, &ofBeam, gate.GetMaxValue() > 0 ? &others : nullptr}, FourPointMethod, true);
+    terms.Sum(accepted, FourPointMethod, true, Terms::OwnAngle, {&mirrored, &ofBeam});
     accepted.NormalizeToMax(true);
-    accepted.MultiplyValues(std::min(window.Integral() / std::max(accepted.Integral(), 1e-30), 1.0));
+    accepted.MultiplyValues(std::min(std::abs(mirrored.Integral()) / std::max(accepted.Integral(), 1e-30), 1.0));
     accepted.ScaleAxis(-1 / magnification, false);
     accepted.Normalize();
     const double ofAll = kinematics.Evaluate(plane, accepted);

@@ -11,7 +11,6 @@
 #include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
-#include "transport/convolve.h"
 #include "transport/walk.h"
 
 #include <algorithm>
@@ -249,8 +248,9 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
         const double s = straggling[j];
         double thinner = 0, thicker = 0;
         if (unevenness > 0) {
-            thinner = std::abs(behind(E, std::max(t - unevenness, 0.0)) - E1);
-            thicker = std::abs(E1 - behind(E, t + unevenness));
+            // No layer gets thinner than nothing, nor does that of a reversed line, whose thickness is below 0.
+            thinner = std::abs(behind(E, total > 0 ? std::max(t - unevenness, 0.0) : t - unevenness) - E1);
+            thicker = std::abs(E1 - behind(E, total > 0 ? t + unevenness : std::min(t + unevenness, 0.0)));
         }
         const double newDown = Hypot4(down > 0 ? E1 - behind(std::max(E - down, 1e-6), t) : 0, lowerFactor * s, thicker, 0);
         const double newUp = Hypot4(up > 0 ? behind(E + up, t) - E1 : 0, s, thinner, 0);
@@ -299,24 +299,14 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     return true;
 }
 
-// A spread at the block, referred back to the position at the target.
+// Scattering moves the ions sideways within the layer too.
 void Walk::SmearWithGauss(BLOCK& block, double sigma_mm)
 {
     if (sigma_mm < 0.005 * (BeamEmittance()[0] + BeamEmittance()[2])) return;
     Scratch::Frame frame(scratch);
     distribution& spread = scratch.New();
     spread.FillGauss(-3 * sigma_mm, 3 * sigma_mm, 0, sigma_mm);
-    const BLOCK_Optic* const optic = FindOpticalUpstream(&block);
-    for (int plane = 0; plane < 2; ++plane) {
-        double m = optic ? optic->cumulative(2 * plane, 2 * plane) : 1;
-        if (std::abs(m) < 0.01) m = 0.01;
-        distribution& spot = Initial(plane).currS;
-        distribution& there = scratch.Copy(spot);
-        there.ScaleAxis(m, false);
-        Convolve(spot, {&there, &spread}, SplineMethod);
-        spot.ScaleAxis(1 / m, false);
-        spot.Normalize();
-    }
+    for (int plane = 0; plane < 2; ++plane) Scatter(block, 2 * plane, spread);
 }
 
 // Mean widths over all ions: first that of the upper side.

@@ -3,14 +3,12 @@
 #include "beamline/blocks/block_drift.h"
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
-#include "transport/convolve.h"
 #include "transport/walk.h"
 
 #include <algorithm>
 #include <cmath>
 
-// The angle is a sum of five independent terms: the initial angles and positions of both planes and what the momentum
-// adds. For each term the sum of the four others is kept, because later acceptances cut all five consistently.
+// The angles behind the block, from all their terms.
 void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
 {
     if (!valid) return;
@@ -19,29 +17,9 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
     const int planes = block.GetKind() == BlockKind::Solenoid ? 1 : 2;
     for (int plane = 0; plane < planes; ++plane) {
         Scratch::Frame frame(scratch);
-        BLOCK_Cible_Component& same = Initial(plane);
-        BLOCK_Cible_Component& other = Initial(1 - plane);
-        const int x = 2 * plane, a = x + 1, y = 2 - 2 * plane, b = y + 1;
-        const OPTICAL_MATRIX& m = block.cumulative;
-        const double toA = m(a, a), toAi = m(a, b), toX = m(a, x), toXi = m(a, y);
-
-        distribution& A = scratch.Copy(same.currA);
-        distribution& Ai = scratch.Copy(other.currA);
-        distribution& X = scratch.Copy(same.currS);
-        distribution& Xi = scratch.Copy(other.currS);
-        const struct {
-            distribution& term;
-            double factor;
-            const char *before, *after;
-        } scaled[4] = {{A, toA, "bcc->currA", "thisA"},
-                       {Ai, toAi, "bcc_i->currA", "thisA_i"},
-                       {X, toX, "bcc->currS", "thisX"},
-                       {Xi, toXi, "bcc_i->currS", "thisX_i"}};
-        for (const auto& s : scaled) {
-            Dump(s.term, "A-Optic %s %s %d", name, s.before, plane);
-            s.term.ScaleAxis(s.factor, false);
-            Dump(s.term, "A-Optic %s %s %d", name, s.after, plane);
-        }
+        CollectTerms(&block, 2 * plane + 1);
+        for (size_t k = 0; k < terms.GetCount(); ++k)
+            Dump(*terms[k].shape, "A-Optic %s this%s %d", name, terms[k].tag, plane);
 
         const int angle = plane == 0 ? e4AX : e4AY;
         CalcOpticBlockPlane(block, record, plane, anglePerMomentum);
@@ -55,18 +33,8 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
         Dump(P, "A-Optic %s thisP %d", name, plane);
 
         distribution& angles = block.planes[plane].angle;
-        Convolve(angles, {&X, &Xi, &P, &Ai, &A}, LinearMethod, true);
+        terms.Sum(angles, LinearMethod, true, Terms::None, {&P});
         Dump(angles, "A-Optic %s bc->o_disA %d", name, plane);
-        if (std::abs(toA) > 0.001) Convolve(same.gateA, {&X, &Xi, &P, &Ai}, LinearMethod, true);
-        if (std::abs(toAi) > 0.001) Convolve(same.gateAi, {&X, &Xi, &P, &A}, LinearMethod, true);
-        if (std::abs(toX) > 0.001) Convolve(same.gateAX, {&Ai, &Xi, &P, &A}, LinearMethod, true);
-        if (std::abs(toXi) > 0.001) Convolve(same.gateAXi, {&Ai, &X, &P, &A}, LinearMethod, true);
-        Convolve(same.gateAP, {&Ai, &X, &Xi, &A}, LinearMethod, true);
-        Dump(same.gateA, "A-Optic %s gateA %d", name, plane);
-        Dump(same.gateAi, "A-Optic %s gateAi %d", name, plane);
-        Dump(same.gateAX, "A-Optic %s gateAX %d", name, plane);
-        Dump(same.gateAXi, "A-Optic %s gateAXi %d", name, plane);
-        Dump(same.gateAP, "A-Optic %s gateAP %d", name, plane);
     }
 }
 
@@ -124,32 +92,24 @@ void Walk::TransformRotateBlock(BLOCK& block)
     const bool swapPlanes = std::abs(angle) == 90, halfTurn = std::abs(angle) == 180;
     const bool mirror[2] = {angle == -90 || halfTurn, angle == 90 || halfTurn};
     CopyFromPrevious(block, swapPlanes);
+    scattering.Carry(static_cast<BLOCK_Rotate&>(block).matrix);
     distrFour& set = Set();
     if (swapPlanes) {
         const int pairs[4][2] = {{e4X, e4Y}, {e4AX, e4AY}, {e4dXu, e4dYu}, {e4dXd, e4dYd}};
         for (const auto& pair : pairs) std::swap(set[pair[0]], set[pair[1]]);
-        // What was the other plane of an angle is now its own.
-        BLOCK_Cible_Component& x = Initial(0);
-        BLOCK_Cible_Component& y = Initial(1);
-        std::swap(x.gateA, y.gateAi);
-        std::swap(x.gateAi, y.gateA);
-        std::swap(x.gateAX, y.gateAXi);
-        std::swap(x.gateAXi, y.gateAX);
-        std::swap(x.gateAP, y.gateAP);
     }
     for (int plane = 0; plane < 2; ++plane) {
         if (!mirror[plane]) continue;
         BLOCK_Component& here = block.planes[plane];
-        BLOCK_Cible_Component& initial = Initial(plane);
-        for (distribution* shape : {&here.positionIn, &here.positionOut, &here.angle, &initial.gateA, &initial.gateAi,
-                                    &initial.gateAX, &initial.gateAXi, &initial.gateAP})
-            shape->ScaleAxis(-1, true);
+        for (distribution* shape : {&here.positionIn, &here.positionOut, &here.angle}) shape->ScaleAxis(-1, true);
         const int components[4] = {plane == 0 ? e4X : e4Y, plane == 0 ? e4AX : e4AY, plane == 0 ? e4dXd : e4dYd,
                                    plane == 0 ? e4dXu : e4dYu};
         for (int k : components) set[k].MultiplyValues(-1);
     }
 }
 
+// The mean position and angle of each momentum take the shift. Later cuts add them to the other terms, also to the
+// directions of fission fragments.
 void Walk::TransformShiftBlock(BLOCK& block)
 {
     const BEAM& shift = static_cast<BLOCK_Shift&>(block).shift;
@@ -165,7 +125,6 @@ void Walk::TransformShiftBlock(BLOCK& block)
         if (const double d_mrad = -shift[2 * plane + 1]; d_mrad != 0) {
             here.angle.ShiftAxis(d_mrad);
             set[plane == 0 ? e4AX : e4AY].AddConstant(d_mrad);
-            Initial(plane).gateA.ShiftAxis(d_mrad);
         }
     }
 }

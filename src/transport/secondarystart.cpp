@@ -30,6 +30,7 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     if (!source) return Step::PlotDone;
     source->UpdateTotal();
     secondaryTarget = block;
+    scattering.Clear();
 
     // The beam of parents is weaker than the primary one.
     target.ResetTransmission();
@@ -54,7 +55,6 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
         here.positionIn.Clear();
         take(Initial(plane).currA, Trans2block::XAngle + plane);
         here.angle = Initial(plane).currA;
-        Initial(plane).ResetGates();
         if (method != 2) take(here.positionOut, Trans2block::XPosition + plane);
     }
 

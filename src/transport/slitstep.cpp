@@ -9,14 +9,12 @@
 #include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
-#include "transport/convolve.h"
 #include "transport/walk.h"
 
 #include <algorithm>
 #include <cmath>
 
-// Smaller elements of a matrix are rounding.
-static double Element(double value) { return std::abs(value) < 1e-8 ? 0 : value; }
+static double Element(double value) { return IsRounding(value) ? 0 : value; }
 static double Floored(double value) { return std::abs(value) < 1e-10 ? 1e-10 : value; }
 
 // Energies and arrival times at a block with a radio-frequency field, for slow, mean and fast ions of the nucleus.
@@ -69,27 +67,24 @@ void Walk::ApplyBuncher(BLOCK& block, const Ccalc& record)
     slitCut = true;
 }
 
-// The kick of an RF separator as a line in the momentum. Returns its width by the spread of arrival times (mm).
-double Walk::CalcKickLine(BLOCK& block, const Ccalc& record, double& slope, double& offset)
+// The kick of an RF separator as a line in the momentum, with its width by the spread of arrival times.
+Walk::KickLine Walk::CalcKickLine(BLOCK& block, const Ccalc& record, int plane)
 {
+    if (block.GetKind() != BlockKind::RFsepar) return {};
     const auto& kicker = static_cast<const BLOCK_Kicker&>(block);
+    if (kicker.plane != plane) return {};
     const auto [E, t] = GetArrival(block, record);
-    slope = offset = 0;
-    if (!(E[1] > 0)) return 0;
+    if (!(E[1] > 0)) return {};
     double momentum[3], kick[3];
     for (int i = 0; i < 3; ++i) {
         momentum[i] = MomentumFromEnergy(record, E[i]);
         kick[i] = kicker.CalcKick(record, E[i], t[i]);
     }
     const FitResult line = PolynomialFit(momentum, kick, 1);
-    if (line.status < 0) {
-        offset = kick[1];
-        return 0;
-    }
-    offset = line.coef[0], slope = line.coef[1];
+    if (line.status < 0) return {.offset = kick[1]};
     const double width = std::hypot(kick[1] - kick[2], kick[0] - kick[1]) * M_SQRT1_2;
     const double byMomentum = (line.fitted[2] - line.fitted[0]) / 2;    // is in the line already
-    return width > std::abs(byMomentum) ? std::sqrt(width * width - byMomentum * byMomentum) : 0;
+    return {line.coef[1], line.coef[0], std::sqrt(std::max(width * width - byMomentum * byMomentum, 0.0))};
 }
 
 // The opening of slits for a beam. What opens far beyond it would only make the edges coarse. Returns its width.
@@ -105,12 +100,22 @@ static double FillOpening(distribution& gate, const SlitLimits& slits, const dis
 
 void Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
 {
-    Scratch::Frame frame(scratch);
-    const OptionRecord& o = Options();
-    distrFour& set = Set();
-    BLOCK& previous = *block.GetPrevEnabled();
+    ArriveAt(block);
+    if (!valid) return;
+    FindReferenceMomenta(block, record);
+    if (block.GetKind() == BlockKind::RFbuncher) ApplyBuncher(block, record);
+    if (block.IsOptical()) scattering.Carry(static_cast<BLOCK_Optic&>(block).matrix);
+    for (int plane = 0; plane < 2; ++plane) {
+        const bool changes = block.IsOptical() || block.planes[plane].slits.IsUsed();
+        if (changes && !CalcPositions(block, record, plane)) return;
+    }
+}
 
-    set.SetArgument(e4P, true);
+// The ions stand as the block before has let them out.
+void Walk::ArriveAt(BLOCK& block)
+{
+    const BLOCK& previous = *block.GetPrevEnabled();
+    Set().SetArgument(e4P, true);
     block.momentumWidth = previous.momentumWidth;
     for (int plane = 0; plane < 2; ++plane) {
         BLOCK_Component& here = block.planes[plane];
@@ -121,205 +126,207 @@ void Walk::ApplySlitsAndGates(BLOCK& block, Ccalc& record)
         here.angleWidth_mrad = there.angleWidth_mrad;
     }
     slitCut = false;
-    if (!valid) return;
+}
 
-    BLOCK_Optic* const optic = block.IsOptical() ? static_cast<BLOCK_Optic*>(&block) : nullptr;
-    const BLOCK_Optic* const latest = optic ? optic : FindOpticalUpstream(&block);    // whose map holds at this block
-    const BLOCK_Optic* const upstream = FindOpticalUpstream(&previous);
+// The momentum with which this nucleus would stay on the axis.
+void Walk::FindReferenceMomenta(BLOCK& block, const Ccalc& record)
+{
     const double atTarget = record.Get(ColEnergyAfterTarget);
-
-    const double momentumBefore = previous.momentumOut.GetMean();
+    const double arriving = block.GetPrevEnabled()->momentumOut.GetMean();
+    const bool byPlane = block.GetKind() == BlockKind::ElecDip;
+    const double ofBoth = byPlane ? 0 : block.CalcEnergyAt2(record, atTarget);
     for (int plane = 0; plane < 2; ++plane) {
-        double& p = referenceMomentum[plane];
-        p = block.GetKind() == BlockKind::ElecDip
-                ? static_cast<BLOCK_ED&>(block).CalcSelectedMomentum(record, atTarget, plane)
-                : block.CalcEnergyAt2(record, atTarget);
-        if (p < 1 && momentumBefore > 1) p = momentumBefore;
-    }
-    if (block.GetKind() == BlockKind::RFbuncher) ApplyBuncher(block, record);
-
-    distribution& cutObject = scratch.New();
-    distribution& gate = scratch.New();
-    distribution& sum = scratch.New();
-    for (int plane = 0; plane < 2; ++plane) {
-        BLOCK_Component& here = block.planes[plane];
-        const bool slits = here.slits.IsUsed();
-        if (!optic && !slits) continue;
-        Scratch::Frame planeFrame(scratch);
-        const int other = 1 - plane;
-        BLOCK_Cible_Component& same = Initial(plane);
-        BLOCK_Cible_Component& crossed = Initial(other);
-        const double pref = referenceMomentum[plane];
-        const int x = 2 * plane, a = x + 1, y = 2 * other, b = y + 1;
-
-        // From the target to this block, and through the block alone.
-        double cx = 1, ca = 0, ci = 0, cj = 0;
-        if (latest) {
-            const OPTICAL_MATRIX& m = latest->cumulative;
-            cx = Element(m(x, x)), ca = Element(m(x, a)), ci = Element(m(x, y)), cj = Element(m(x, b));
-        }
-        // Where nothing but a magnification lies between, and no cut of the other plane or of the angles, ions stand as the
-        // block before has let them out. A new sum of the terms forgets which ions of one momentum its slits have taken.
-        bool asBefore = !optic || previous.IsOptical();
-        if (previous.GetKind() == BlockKind::Rotate) asBefore &= std::fmod(static_cast<BLOCK_Rotate&>(previous).GetAngle(), 90) == 0;
-        const BLOCK_Component& cutSince = plane == 0 ? previous.planes[1] : block.planes[0];
-        asBefore &= cutSince.spaceFactor == 1 && block.planes[0].angularFactor == 1 && block.planes[1].angularFactor == 1;
-        double kickWidth = 0;
-        const int position = plane == 0 ? e4X : e4Y, angle = plane == 0 ? e4AX : e4AY;
-        const int down = plane == 0 ? e4dXd : e4dYd, up = down + 1;
-        if (optic) {
-            double kickSlope = 0, kickOffset = 0;
-            if (block.GetKind() == BlockKind::RFsepar && static_cast<BLOCK_Kicker&>(block).plane == plane)
-                kickWidth = CalcKickLine(block, record, kickSlope, kickOffset);
-            const OPTICAL_MATRIX& m = optic->matrix;
-            const double M = m(x, x), oa = Element(m(x, a)), oi = Element(m(x, y)), oj = Element(m(x, b));
-            const double D = Floored(optic->GetDispersionPerMomentum(plane, record, pref));
-            const double Dc = Floored(optic->GetCumulativeDispersionPerMomentum(plane, record, pref));
-            double Mup = 1, Dup = 1e-10;
-            if (upstream) {
-                Mup = upstream->GetCumulativeMagnification(plane);
-                if (std::abs(Mup) < 1e-10) Mup = 1;
-                // by the momentum here, so that an energy loss in between does not look like a dispersion
-                Dup = Floored(upstream->GetCumulativeDispersionPerMomentum(plane, record, pref));
-            }
-            asBefore &= std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kickWidth == 0 && kickSlope == 0 && kickOffset == 0;
-            if (asBefore) here.positionIn.ScaleAxis(M, true);
-            const double r = optic->GetCumulativeMagnification(plane) / Mup;
-            const int n = set[e4P].GetLastIndex();
-            const int otherAngle = plane == 0 ? e4AY : e4AX;
-            // The second plane needs the positions of the first one as they were before the block.
-            if (plane == 0) anglePerMomentum = set[e4X];
-            after.resize(n + 1);
-            for (int i = 0; i <= n; ++i) {
-                const double p = set[e4P].GetXAt(i);
-                const double across = oi == 0     ? 0
-                                      : plane == 0 ? set[e4Y].GetValueAt(i)
-                                                   : anglePerMomentum.ValueExtrapolated(p);
-                after[i] = (p - pref) * D + kickSlope * p + kickOffset + set[position].GetValueAt(i) * M +
-                           set[angle].GetValueAt(i) * oa + across * oi + set[otherAngle].GetValueAt(i) * oj;
-                const double widthDown = set[down].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pd].GetValueAt(i);
-                const double widthUp = set[up].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pu].GetValueAt(i);
-                set[down].SetBin(i, widthDown);
-                set[up].SetBin(i, widthUp);
-            }
-            for (int i = 0; i <= n; ++i) set[position].SetBin(i, after[i]);
-        }
-        distribution& byMomentum = scratch.New();
-        IntensityAgainst(position, byMomentum);
-
-        distribution& objectX = scratch.Copy(same.currS);
-        distribution& objectXi = scratch.Copy(crossed.currS);
-        distribution& objectA = scratch.Copy(same.currA);
-        distribution& objectAi = scratch.Copy(crossed.currA);
-        objectX.ScaleAxis(cx, false);
-        objectXi.ScaleAxis(ci, false);
-        objectA.ScaleAxis(ca, false);
-        objectAi.ScaleAxis(cj, false);
-        const auto dump = [&](const distribution& shape, const char* label, const char* tag) {
-            DumpBlockDistribution(shape, label, block, tag, plane);
-        };
-        dump(objectX, "After_objectX", " ");
-        dump(objectXi, "objectX_i", " ");
-        dump(objectA, "objectA", " ");
-        dump(objectAi, "objectA_i", " ");
-        dump(byMomentum, "moment(X)", " ");
-
-        // Ions of one mean momentum are still spread, by straggling.
-        SumTargetSetMoments(block);
-        double lo = std::max(std::abs(here.range.low), 1e-5), hi = std::max(std::abs(here.range.high), 1e-5);
-        double extra = kickWidth;
-        if (block.IsGasFilledSeparator() && std::abs(optic->CalcImageShift(plane, true, record, pref)) > 1e-10)
-            extra = static_cast<BLOCK_GFS&>(block).CalcChargeExchangeWidth(plane);
-        if (extra > 0) lo = Hypot4(lo, extra, 0, 0), hi = Hypot4(hi, extra, 0, 0);
-        distribution& spread = scratch.New();
-        spread.FillAsymGaussNormalized(-4 * hi, 4 * lo, 0, hi, lo, false);
-        dump(spread, "Psigma", " ");
-
-        if (!asBefore) {
-            Convolve(here.positionIn, {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum}, SplineMethod);
-            dump(here.positionIn, "RESULT mm", "conv");
-        }
-        distribution* terms[6] = {&objectX, &objectA, &objectXi, &objectAi, &spread, &byMomentum};
-        const double fraction = slits ? here.positionIn.IntegralFraction(here.slits.GetLeft(), here.slits.GetRight()) : 1;
-        here.spaceFactor = std::clamp(fraction, 0.0, 1.0);
-        if (!(fraction > 0)) return;
-        if (fraction > 1 - 1e-6)
-            here.positionOut = here.positionIn;
-        else {
-            const double width = FillOpening(gate, here.slits, here.positionIn);
-            dump(gate, "gate", " ");
-            cutObject = gate;
-            cutObject.RestrictRange(std::max(gate.GetLowEdge(), here.positionIn.GetLowEdge()),
-                                    std::min(gate.GetHighEdge(), here.positionIn.GetHighEdge()));
-            for (int i = 0; i <= cutObject.GetLastIndex(); ++i)
-                cutObject.ScaleBin(i, std::max(here.positionIn.Value(cutObject.GetBinX(i), FourPointMethod), 0.0));
-            cutObject.NormalizeToMax();
-            here.positionOut = cutObject;
-            dump(here.positionOut, "cutted mm", "RES");
-
-            // Each term keeps the ions that pass together with all others.
-            gate.ScaleAxis(-1, false);
-            const double scales[5] = {cx, ca, ci, cj, 1};
-            distribution* const sources[5] = {&same.currS, &same.currA, &crossed.currS, &crossed.currA, nullptr};
-            const char* const tags[5] = {"X", "A", "Xi", "Ai", "dPX"};
-            distribution* cut[5];
-            bool angleCut = false;
-            for (int k = 0; k < 5; ++k) {
-                cut[k] = &scratch.New();
-                const bool done = CutWithGate(width, terms, gate, sources[k], *cut[k], k, scales[k], block, tags[k], plane);
-                slitCut |= done;
-                if (k == 1) angleCut = done;
-                if (k == 4 && done && (lo + hi) / 2 > 1e-4) {
-                    const double ratio = cut[k]->ComputeMoments() / ((lo + hi) / 2);
-                    if (ratio < 0.99) ScaleTargetSetComponents(block, ratio);
-                }
-            }
-            for (int k = 0; k < 5; ++k) terms[k] = cut[k];
-
-            // The momenta that pass.
-            Convolve(sum, {terms[0], terms[1], terms[2], terms[3], terms[4], &gate}, SplineMethod);
-            sum.ScaleAxis(-1, false);
-            dump(sum, "gate_conv", "P");
-            dump(byMomentum, "input", "P");
-            double low, high;
-            distribution& flat = scratch.Copy(sum);
-            FlattenTopAroundMax(flat, width, low, high);
-            dump(flat, "gate_conv_rect", "P");
-            if (byMomentum.GetLowEdge() < low || byMomentum.GetHighEdge() > high) {
-                CutSetByGate(sum, position);
-                slitCut = true;
-                dump(set[e4I], "thisP-align", "P");
-            }
-            if (angleCut && wide && o.FisMomCutForAngDist != 0) {
-                distribution& accepted = scratch.Copy(same.currA);
-                accepted.NormalizeToMax();
-                if (!(kinematics.Evaluate(plane, accepted) > 0)) return;
-            }
-        }
-        Convolve(sum, {terms[0], terms[1], terms[2], terms[3]}, SplineMethod);
-        here.positionWidth_mm = sum.ComputeMoments();
+        const double p = byPlane ? static_cast<BLOCK_ED&>(block).CalcSelectedMomentum(record, atTarget, plane) : ofBoth;
+        referenceMomentum[plane] = p < 1 && arriving > 1 ? arriving : p;
     }
 }
 
-// One of the terms that add up to the position keeps what passes the slit together with the others. The cut goes back to
-// the distribution at the target from which the term comes, by its scale. True when it cut something.
-bool Walk::CutWithGate(double width, distribution* const (&components)[6], const distribution& gate, distribution* target,
-                       distribution& out, int k, double scale, BLOCK& block, const char* tag, int plane)
+// No layer, odd turn or cut of the other plane or of the angles has come since the block before let the ions out.
+static bool IsUndisturbed(const BLOCK& block, int plane)
 {
-    const distribution& source = *components[k];
-    out = source;
-    if (scale == 0) return false;
+    const BLOCK& previous = *block.GetPrevEnabled();
+    if (block.IsOptical() && !previous.IsOptical()) return false;
+    if (previous.GetKind() == BlockKind::Rotate && std::fmod(static_cast<const BLOCK_Rotate&>(previous).GetAngle(), 90) != 0)
+        return false;
+    const BLOCK_Component& cutSince = plane == 0 ? previous.planes[1] : block.planes[0];
+    return cutSince.spaceFactor == 1 && block.planes[0].angularFactor == 1 && block.planes[1].angularFactor == 1;
+}
+
+// The positions of one plane before and behind the slits. False when nothing passes.
+bool Walk::CalcPositions(BLOCK& block, const Ccalc& record, int plane)
+{
     Scratch::Frame frame(scratch);
-    distribution* terms[6];
-    std::ranges::copy(components, terms);
-    terms[k] = &scratch.Copy(gate);
-    distribution& passes = scratch.New();    // the values of the term that pass
+    BLOCK_Component& here = block.planes[plane];
+
+    // Where nothing but a magnification lies between, the positions of the block before hold. A new sum of the terms
+    // forgets which ions of one momentum its slits have taken.
+    bool asBefore = IsUndisturbed(block, plane);
+    const KickLine kick = CalcKickLine(block, record, plane);
+    if (block.IsOptical()) {
+        auto& optic = static_cast<BLOCK_Optic&>(block);
+        asBefore &= MoveSetThrough(optic, record, plane, kick);
+        if (asBefore) here.positionIn.ScaleAxis(optic.GetMagnification(plane), true);
+    }
+
+    distribution& byMomentum = scratch.New();
+    IntensityAgainst(plane == 0 ? e4X : e4Y, byMomentum);
+    distribution& spread = scratch.New();
+    const double stragglingWidth = FillStragglingTerm(block, record, plane, kick.width, spread);
+    CollectTerms(FindOpticalUpstream(&block), 2 * plane);
+    const size_t ofStraggling = terms.GetCount();
+    terms.Add({&spread, nullptr, 1, "dPX"});
+    for (size_t k = 0; k < terms.GetCount(); ++k) DumpBlockDistribution(*terms[k].shape, "object", block, terms[k].tag, plane);
+    DumpBlockDistribution(byMomentum, "moment(X)", block, " ", plane);
+    if (!asBefore) {
+        terms.Sum(here.positionIn, SplineMethod, false, Terms::None, {&byMomentum});
+        DumpBlockDistribution(here.positionIn, "RESULT mm", block, "conv", plane);
+    }
+
+    const SlitLimits& slits = here.slits;
+    const double fraction = slits.IsUsed() ? here.positionIn.IntegralFraction(slits.GetLeft(), slits.GetRight()) : 1;
+    here.spaceFactor = fraction > 0 ? std::min(fraction, 1.0) : 0;
+    if (!(fraction > 0)) return false;
+    if (fraction > 1 - 1e-6)
+        here.positionOut = here.positionIn;
+    else if (!CutBySlits(block, plane, byMomentum, stragglingWidth))
+        return false;
+
+    distribution& ofOneMomentum = scratch.New();
+    terms.Sum(ofOneMomentum, SplineMethod, false, ofStraggling);
+    here.positionWidth_mm = ofOneMomentum.ComputeMoments();
+    return true;
+}
+
+// The mean position of each momentum behind the block, and its widths. True when the block only magnifies.
+bool Walk::MoveSetThrough(BLOCK_Optic& block, const Ccalc& record, int plane, const KickLine& kick)
+{
+    distrFour& set = Set();
+    const double pref = referenceMomentum[plane];
+    const int x = 2 * plane, a = x + 1, y = 2 - x, b = y + 1;
+    const OPTICAL_MATRIX& m = block.matrix;
+    const double M = m(x, x), oa = Element(m(x, a)), oi = Element(m(x, y)), oj = Element(m(x, b));
+    const double D = Floored(block.GetDispersionPerMomentum(plane, record, pref));
+    const double Dc = Floored(block.GetCumulativeDispersionPerMomentum(plane, record, pref));
+    double Mup = 1, Dup = 1e-10;
+    if (const BLOCK_Optic* const upstream = FindOpticalUpstream(block.GetPrevEnabled())) {
+        Mup = upstream->GetCumulativeMagnification(plane);
+        if (std::abs(Mup) < 1e-10) Mup = 1;
+        // by the momentum here, so that an energy loss in between does not look like a dispersion
+        Dup = Floored(upstream->GetCumulativeDispersionPerMomentum(plane, record, pref));
+    }
+    const double r = block.GetCumulativeMagnification(plane) / Mup;
+
+    const int position = plane == 0 ? e4X : e4Y, angle = plane == 0 ? e4AX : e4AY, otherAngle = plane == 0 ? e4AY : e4AX;
+    const int down = plane == 0 ? e4dXd : e4dYd, up = down + 1;
+    // The second plane needs the positions of the first one as they were before the block.
+    if (plane == 0) anglePerMomentum = set[e4X];
+    for (int i = 0; i <= set[e4P].GetLastIndex(); ++i) {
+        const double p = set[e4P].GetXAt(i);
+        const double across = oi == 0 ? 0 : plane == 0 ? set[e4Y].GetValueAt(i) : anglePerMomentum.ValueExtrapolated(p);
+        set[position].SetBin(i, (p - pref) * D + kick.slope * p + kick.offset + set[position].GetValueAt(i) * M +
+                                    set[angle].GetValueAt(i) * oa + across * oi + set[otherAngle].GetValueAt(i) * oj);
+        set[down].SetBin(i, set[down].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pd].GetValueAt(i));
+        set[up].SetBin(i, set[up].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pu].GetValueAt(i));
+    }
+    return std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kick.width == 0 && kick.slope == 0 && kick.offset == 0;
+}
+
+// Ions of one mean momentum are still spread: by straggling, by their times in an RF field, by changes of charge in a gas.
+// Returns the mean of both widths.
+double Walk::FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread)
+{
+    SumTargetSetMoments(block);
+    const DoubleRange& range = block.planes[plane].range;
+    double lo = std::max(std::abs(range.low), 1e-5), hi = std::max(std::abs(range.high), 1e-5);
+    double extra = kickWidth;
+    if (block.IsGasFilledSeparator()) {
+        auto& separator = static_cast<BLOCK_GFS&>(block);
+        if (std::abs(separator.CalcImageShift(plane, true, record, referenceMomentum[plane])) > 1e-10)
+            extra = separator.CalcChargeExchangeWidth(plane);
+    }
+    if (extra > 0) lo = Hypot4(lo, extra, 0, 0), hi = Hypot4(hi, extra, 0, 0);
+    spread.FillAsymGaussNormalized(-4 * hi, 4 * lo, 0, hi, lo, false);
+    return (lo + hi) / 2;
+}
+
+// The positions behind an opening.
+static void CutPositions(BLOCK_Component& plane, const distribution& gate)
+{
+    const distribution& in = plane.positionIn;
+    distribution& out = plane.positionOut = gate;
+    out.RestrictRange(std::max(gate.GetLowEdge(), in.GetLowEdge()), std::min(gate.GetHighEdge(), in.GetHighEdge()));
+    for (int i = 0; i <= out.GetLastIndex(); ++i) out.ScaleBin(i, std::max(in.Value(out.GetBinX(i), FourPointMethod), 0.0));
+    out.NormalizeToMax();
+}
+
+// Each term keeps the ions that pass together with all others, and then the momenta do. False when none are left.
+bool Walk::CutBySlits(BLOCK& block, int plane, distribution& byMomentum, double stragglingWidth)
+{
+    BLOCK_Component& here = block.planes[plane];
+    distribution& gate = scratch.New();
+    const double width = FillOpening(gate, here.slits, here.positionIn);
+    DumpBlockDistribution(gate, "gate", block, " ", plane);
+    CutPositions(here, gate);
+    DumpBlockDistribution(here.positionOut, "cutted mm", block, "RES", plane);
+
+    gate.ScaleAxis(-1, false);
+    bool angleCut = false;
+    cutTerms = terms;    // every cut needs the other terms whole
+    for (size_t k = 0; k < terms.GetCount(); ++k) {
+        distribution& cut = scratch.New();
+        if (!CutWithGate(width, gate, byMomentum, cut, k, block, plane)) continue;
+        cutTerms[k].shape = &cut;
+        slitCut = true;
+        angleCut |= k == Terms::OwnAngle;
+        if (!terms[k].source && stragglingWidth > 1e-4) {
+            const double ratio = cut.ComputeMoments() / stragglingWidth;
+            if (ratio < 0.99) ScaleTargetSetComponents(block, ratio);
+        }
+    }
+    std::swap(terms, cutTerms);
+    CutMomentaBySlits(block, plane, width, gate, byMomentum);
+
+    if (!angleCut || !wide || Options().FisMomCutForAngDist == 0) return true;
+    distribution& accepted = scratch.Copy(Initial(plane).currA);
+    accepted.NormalizeToMax();
+    return kinematics.Evaluate(plane, accepted) > 0;
+}
+
+void Walk::CutMomentaBySlits(BLOCK& block, int plane, double width, distribution& gate, const distribution& byMomentum)
+{
     const auto dump = [&](const distribution& shape, const char* label) {
-        DumpBlockDistribution(shape, label, block, tag, plane);
+        DumpBlockDistribution(shape, label, block, "P", plane);
+    };
+    distribution& passes = scratch.New();
+    terms.Sum(passes, SplineMethod, false, Terms::None, {&gate});
+    passes.ScaleAxis(-1, false);
+    dump(passes, "gate_conv");
+    dump(byMomentum, "input");
+    double low, high;
+    distribution& flat = scratch.Copy(passes);
+    FlattenTopAroundMax(flat, width, low, high);
+    dump(flat, "gate_conv_rect");
+    if (byMomentum.GetLowEdge() >= low && byMomentum.GetHighEdge() <= high) return;
+    CutSetByGate(passes, plane == 0 ? e4X : e4Y);
+    slitCut = true;
+    dump(Set()[e4I], "thisP-align");
+}
+
+// One of the terms that add up to the position keeps what passes the mirrored gate together with the others. The cut goes
+// back to the distribution from which the term comes, by its scale. True when it cut something.
+bool Walk::CutWithGate(double width, distribution& gate, distribution& byMomentum, distribution& passes, size_t k,
+                       BLOCK& block, int plane)
+{
+    const auto [shape, target, scale, tag] = terms[k];
+    if (scale == 0) return false;
+    const distribution& source = *shape;
+    Scratch::Frame frame(scratch);
+    const auto dump = [&, tag = tag](const distribution& step, const char* label) {
+        DumpBlockDistribution(step, label, block, tag, plane);
     };
     dump(gate, "CUT gateI");
     dump(source, "CUT input");
-    passes.ConvolveList(6, terms, SplineMethod, false, 0);
+    terms.Sum(passes, SplineMethod, false, k, {&scratch.Copy(gate), &byMomentum});
     passes.ScaleAxis(-1, false);
     passes.Normalize();
     dump(passes, "CUT gate_convI");
@@ -344,7 +351,6 @@ bool Walk::CutWithGate(double width, distribution* const (&components)[6], const
         return false;
     }
     dump(passes, "CUT result");
-    out = passes;
     if (target && std::abs(scale) > 1e-5) {
         *target = passes;
         if (scale != 1) target->ScaleAxis(1 / scale, false);
@@ -358,7 +364,8 @@ bool Walk::CutWithGate(double width, distribution* const (&components)[6], const
 void Walk::FlattenTopAroundMax(distribution& shape, double width, double& lo, double& hi)
 {
     const int last = shape.GetLastIndex();
-    const int points = static_cast<int>(std::min(width / std::max(std::abs(shape.GetBinWidth()), 1e-30), last + 1.0));
+    const double steps = width / std::max(std::abs(shape.GetBinWidth()), 1e-30);
+    const int points = steps < last + 1 ? static_cast<int>(steps) : last + 1;
     int first = shape.GetMaxIndex(), end = first;
     double level = shape.GetMaxValue();
     const auto value = [&](int i) { return i < 0 || i > last ? -1 : shape.GetValueAt(i); };
@@ -398,6 +405,7 @@ void Walk::IntensityAgainst(int component, distribution& out)
                             std::abs(intensity.GetXAt(i + 1) - intensity.GetXAt(i));
         if (!(ions > 0)) continue;
         double a = (quantity.GetValueAt(i) - start) / step + 0.5, b = (quantity.GetValueAt(i + 1) - start) / step + 0.5;
+        if (std::isnan(a) || std::isnan(b)) continue;
         if (a > b) std::swap(a, b);
         a = std::clamp(a, 0.5, last + 0.5);    // the outer points stand for half a bin
         b = std::clamp(b, 0.5, last + 0.5);

@@ -232,7 +232,13 @@ TEST_F(Line, MomentumAcceptance)
     slits->planes[0].slits.SetSlits(-30, 30, false);
     slits->planes[0].slits.Enable();
     RecalculateOptics();
-    EXPECT_NEAR(CalcMomentumAcceptance(), 1.5, 1e-12);    // 30 mm by 20 mm/%
+    EXPECT_NEAR(CalcMomentumAcceptance(), 3, 1e-12);    // 60 mm by 20 mm/%
+    dipole->matrix(1, 5) = 10;
+    slits->planes[0].useAngularAcceptance = true;
+    slits->planes[0].angularAcceptance_mrad = 5;
+    slits->planes[0].slits.SetUsed(false);
+    RecalculateOptics();
+    EXPECT_NEAR(CalcMomentumAcceptance(), 1, 1e-12);    // 10 mrad by 10 mrad/%
 }
 
 TEST(LossCounters, OneRayLostAtTheSlits)

@@ -387,7 +387,7 @@ TEST_F(Documents, AFailedSaveLeavesTheOldFile)
     setrlimit(RLIMIT_FSIZE, &limit);
     EXPECT_EQ(problem, "Cannot write " + path + ": File too large");
     EXPECT_EQ(ReadWholeFile(path), old);
-    EXPECT_FALSE(std::filesystem::exists(path + ".tmp"));
+    EXPECT_FALSE(std::filesystem::exists(TemporaryNameOf(path)));
     std::filesystem::permissions(path, std::filesystem::perms::owner_read);
     EXPECT_EQ(WriteDocumentFile(path, FilePart::Document), "Cannot write " + path + ": Permission denied");
     EXPECT_EQ(ReadWholeFile(path), old);

@@ -1,9 +1,10 @@
-// The set-ups in "examples", read and calculated whole. Their reports are stored beside them.
+// The set-ups in "examples", read and calculated whole. Their reports are stored in "reports".
 
 #include "beamline/blocks/block_d.h"
 #include "beamline/optics/lineoptics.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
+#include "experiment/optionsfile.h"
 #include "platform/files.h"
 #include "programfiles.h"
 #include "scripteduser.h"
@@ -20,6 +21,7 @@ namespace {
 class Examples : public TestExperiment {
 protected:
     static std::string PathOf(const std::string& name) { return SourceFolder() + "examples/" + name; }
+    static std::string ReportOf(const std::string& name) { return SourceFolder() + "tests/experiment/reports/" + name; }
 
     void Open(const std::string& name)
     {
@@ -85,8 +87,8 @@ TEST_F(Examples, CalciumWedge)
     const std::string report = MakeResultsReport({"ca48_wedge.kpp", Experiment().configurationName, Experiment().optionsName,
                                                   Paths().commentText}, ReportPart::All);
     // After a change of the physics a run with this variable stores the new numbers.
-    if (std::getenv("KOVA_STORE_REPORTS")) WriteWholeFile(PathOf("ca48_wedge.res"), report);
-    ExpectSameReport(report, ReadWholeFile(PathOf("ca48_wedge.res")).value_or(""));
+    if (std::getenv("KOVA_STORE_REPORTS")) WriteWholeFile(ReportOf("ca48_wedge.res"), report);
+    ExpectSameReport(report, ReadWholeFile(ReportOf("ca48_wedge.res")).value_or(""));
 
     // what the set-up is for
     const auto purity = [] {
@@ -100,4 +102,21 @@ TEST_F(Examples, CalciumWedge)
     TuneForSettingFragment();
     CalculateArea();
     EXPECT_LT(purity(), 0.01);
+}
+
+// A new user builds this line on the options that come with the program.
+TEST_F(Examples, CalciumWedgeOnTheShippedOptions)
+{
+    const auto sulphur = [] {
+        CalculateArea();
+        const int i = FindCalculatedElement(Celement(16, 26));
+        return i < 0 ? 0 : CalculatedNuclei()[i].Get(ColRate);
+    };
+    Open("ca48_wedge.kpp");
+    const double onItsOwn = sulphur();
+    ASSERT_TRUE(ReadOptionsFile(Paths().programDir + "options/" + Paths().optionsFile, &user));
+    TuneForSettingFragment();
+    const double rate = sulphur();
+    EXPECT_NEAR(rate, onItsOwn, 0.1 * onItsOwn);
+    EXPECT_GT(rate / CalculatedNuclei().rateSum, 0.98);
 }

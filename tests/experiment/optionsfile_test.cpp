@@ -145,7 +145,7 @@ TEST_F(OptionsFile, OnlyChangedSectionsAreWritten)
     EXPECT_EQ(ReadProfileInt("Scheme", "Width", 0, path), 9);
     EXPECT_FALSE(ChangedOptions().Any());
 
-    std::filesystem::create_directory(path + ".tmp");
+    std::filesystem::create_directory(TemporaryNameOf(path));
     MarkChanged(12);
     EXPECT_NE(WriteOptionsFile(), "");
     EXPECT_TRUE(ChangedOptions().Test(12));    // tried again at the next occasion

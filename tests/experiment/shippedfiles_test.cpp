@@ -1,3 +1,5 @@
+#include "beamline/blocks/block_optic.h"
+#include "beamline/optics/lineoptics.h"
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
@@ -7,6 +9,7 @@
 #include "nucdata/tables/mass.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
+#include "programfiles.h"
 #include "scripteduser.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
@@ -45,6 +48,33 @@ TEST_F(ShippedFiles, ReadWithoutAComplaint)
     EXPECT_GE(count, 3);
     EXPECT_TRUE(std::filesystem::exists(Paths().programDir + "config/" + Paths().configurationFile));
     EXPECT_TRUE(std::filesystem::exists(Paths().programDir + "options/" + Paths().optionsFile));
+}
+
+TEST_F(ShippedFiles, FirstLineIsTunedAndShowsTheSlitsThatCut)
+{
+    const auto expectShown = [](const std::string& wanted) {
+        std::string cutting;
+        for (const BLOCK* block = Blocks().First(); block; block = block->GetNext())
+            for (const BLOCK_Component& plane : block->planes) {
+                EXPECT_EQ(plane.slits.IsShown(), plane.slits.IsUsed()) << block->GetName();
+                if (plane.slits.IsUsed()) cutting += block->GetName() + ";";
+            }
+        EXPECT_EQ(cutting, wanted);
+    };
+    ASSERT_TRUE(ReadOptionsFile(Paths().programDir + "options/" + Paths().optionsFile, &user));
+    for (const bool builtIn : {true, false}) {
+        SCOPED_TRACE(builtIn ? "the line without any file" : "the shipped configuration");
+        const std::string path = Paths().programDir + "config/" + Paths().configurationFile;
+        if (!builtIn) ReadDocumentFile(user, OpenDocument(path).value(), FilePart::Configuration);
+        RecalculateOptics();
+        expectShown("I2_slits;FP_slits;");
+        const double first = FindFirstTuned()->GetBrho(), last = FindLastTuned()->GetBrho();
+        TuneForSettingFragment();
+        EXPECT_NEAR(first, FindFirstTuned()->GetBrho(), 0.002 * first);
+        EXPECT_NEAR(last, FindLastTuned()->GetBrho(), 0.002 * last);
+    }
+    ReadDocumentFile(user, OpenDocument(SourceFolder() + "examples/ca48_wedge.kpp").value(), FilePart::Document);
+    expectShown("Dipole 2;Dipole 4;");
 }
 
 // Looks up everything that the data files serve, in a process of its own since they are read once. Returns how it ended.

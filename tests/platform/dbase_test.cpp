@@ -70,7 +70,7 @@ TEST_F(DBase, AFailedEditLosesNothing)
 {
     ASSERT_EQ(d_open(file), 0);
     const std::optional<std::string> before = ReadWholeFile(file.path);
-    std::filesystem::create_directory(file.path + ".tmp");
+    std::filesystem::create_directory(TemporaryNameOf(file.path));
     EXPECT_EQ(d_delrec(file), -3);
     EXPECT_NE(d_sorting(file), 0);
     EXPECT_EQ(file.count, 3);

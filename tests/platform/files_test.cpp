@@ -4,6 +4,9 @@
 #include "platform/sound.h"
 #include "testexperiment.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 using Files = TestExperiment;
 
 TEST_F(Files, RelativeAndAbsoluteNames)
@@ -64,14 +67,34 @@ TEST_F(Files, NamesAndExtensions)
     EXPECT_EQ(Paths().lastFileDir, "/home/me/files");
 }
 
+TEST_F(Files, TwoProgramsSaveOneFile)
+{
+    const std::string path = folder + "/files/a.kpp", mine(50000, 'a'), theirs(70000, 'b');
+    const auto saveOften = [&](const std::string& text) {
+        int faults = 0;
+        for (int i = 0; i < 40; ++i) {
+            faults += !WriteWholeFile(path, text);
+            const std::optional<std::string> read = ReadWholeFile(path);
+            faults += read != mine && read != theirs;
+        }
+        return faults;
+    };
+    const pid_t other = fork();
+    if (other == 0) _exit(saveOften(theirs));
+    EXPECT_EQ(saveOften(mine), 0);
+    int status = -1;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+}
+
 TEST_F(Files, AFailedSaveLeavesTheOldFile)
 {
     const std::string path = folder + "/files/a.kpp", link = folder + "/files/link.kpp";
     ASSERT_TRUE(WriteWholeFile(path, "old"));
-    std::filesystem::create_directory(path + ".tmp");    // the new file cannot be written
+    std::filesystem::create_directory(TemporaryNameOf(path));    // the new file cannot be written
     EXPECT_FALSE(WriteWholeFile(path, "new"));
     EXPECT_EQ(ReadWholeFile(path), "old");
-    std::filesystem::remove(path + ".tmp");
+    std::filesystem::remove(TemporaryNameOf(path));
 
     std::filesystem::create_symlink(path, link);
     EXPECT_TRUE(WriteWholeFile(link, "new"));

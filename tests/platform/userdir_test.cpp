@@ -52,7 +52,7 @@ TEST_F(UserDirectory, AnUpdateKeepsBackups)
 
     // A folder in the way of the copy.
     WriteWholeFile(user + "config/ZARL/a.kcn", "my line");
-    std::filesystem::create_directory(user + "config/ZARL/a.kcn.tmp");
+    std::filesystem::create_directory(TemporaryNameOf(user + "config/ZARL/a.kcn"));
     std::string problem;
     EXPECT_EQ(CopyPackageFiles(CopyMode::Replace, &problem), 0);
     EXPECT_EQ(problem.find("Cannot write " + user + "config/ZARL/a.kcn"), 0u) << problem;

@@ -211,6 +211,7 @@ TEST(Mechanisms, AnglesAreCutBeforeOrBehindTheSlit)
             if (behind) {
                 place = CreateBlock(BlockKind::Drift);
                 place->SetLength(0);
+                static_cast<BLOCK_Optic*>(place)->acceptanceShape = 0;
                 AssignChargeSections();
                 ResultColumns().InitTable();
                 RecalculateOptics();

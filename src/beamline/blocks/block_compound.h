@@ -54,13 +54,6 @@ private:
 struct BLOCK_Cible_Component {
     double meanPosition_mm = 0, meanAngle_mrad = 0;
     distribution currS{0, 1, -1}, currA{0, 1, -1};
-    distribution gateA{0, 1, -1}, gateAi{0, 1, -1}, gateAX{0, 1, -1}, gateAXi{0, 1, -1}, gateAP{0, 1, -1};
-
-    void ResetGates()    // nothing adds to the initial angle yet
-    {
-        gateA.FillRectangleSharp(0.001, 0);
-        for (distribution* gate : {&gateAi, &gateAX, &gateAXi, &gateAP}) gate->Clear();
-    }
 };
 
 // The production target. What carries the present fragment down the line hangs on it as BlockUser::Transport.

@@ -68,7 +68,7 @@ public:
     AutoUpdate automatic = AutoUpdate::KeepMatrix;
     bool remotePermission = false;
     int referenceRow = 1;                             // chosen in the dialog
-    int acceptanceShape = 0;                          // 0 rectangle, 1 ellipse
+    int acceptanceShape = 1;                          // 0 rectangle, 1 ellipse
     FieldFitSettings bFit, sFit;
 
     const std::string& GetCalibrationFileName() const { return calibrationFile; }    // "" for none

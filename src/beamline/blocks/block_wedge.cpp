@@ -39,18 +39,20 @@ double BLOCK_Wedge::GetThicknessAt(double x_mm, double y_mm) const
 {
     if (mode == WedgeProfile::Homogeneous) return GetThickness();
     double position = HasValue(y_mm) && plane == 1 ? y_mm : x_mm;
-    if (mode == WedgeProfile::Wedge) return GetWedgeThicknessAt(position);
+    // Backwards through a wedge that was not mirrored, its thick side gives more energy back.
+    if (mode == WedgeProfile::Wedge) return GetWedgeThicknessAt(orientation == 2 ? -position : position);
     const CurvedProfileBase* used = ProfileInUse();
     if (!used) return GetThickness();
     if (orientation == 1) position = -position;
-    return used->thickness->Value(position) * 0.1 * material.GetDensity();
+    return std::copysign(used->thickness->Value(position) * 0.1 * material.GetDensity(), GetThickness());
 }
 
 double BLOCK_Wedge::GetWedgeThicknessAt(double x_mm, double slope_mrad) const
 {
     if (GetThickness() == 0) return 0;
-    // Beyond its edge there is no wedge.
-    return std::max(GetUnlimitedThicknessAt(x_mm, HasValue(slope_mrad) ? slope_mrad : GetSlope()), 0.0);
+    const double thickness = GetUnlimitedThicknessAt(x_mm, HasValue(slope_mrad) ? slope_mrad : GetSlope());
+    // Beyond its edge there is no wedge. That of a reversed line has a thickness below 0.
+    return GetThickness() > 0 ? std::max(thickness, 0.0) : std::min(thickness, 0.0);
 }
 
 double BLOCK_Wedge::GetUnlimitedThicknessAt(double x_mm, double slope_mrad) const

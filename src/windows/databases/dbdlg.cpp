@@ -250,6 +250,7 @@ void TDBDlg::StoreUserValue(double value, double error)
 
 bool TDBDlg::SaveUserFile()
 {
+    commands.Post(ClearRates);    // they were calculated with the old mass
     if (Masses().SaveUserFile()) {
         modified = false;
         return true;
@@ -324,6 +325,7 @@ bool TDBDlg::SaveRecord()
     }
     if (!WriteRecord()) return false;
     Masses().LoadDatabase();
+    commands.Post(ClearRates);
     return true;
 }
 
@@ -357,6 +359,7 @@ void TDBDlg::CmDeleteRecord()
         d_getrec(database, record);
         if (d_delrec(database) != 0) user.Show(Box::Error, "Writing to file..", "Error!");
         Masses().LoadDatabase();
+        commands.Post(ClearRates);
     }
     ShowNucleus();
 }

@@ -1,0 +1,139 @@
+#include "transport/area.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "nucdata/proj.h"
+#include "nucdata/tables/isotopemap.h"
+#include "platform/mechanismset.h"
+#include "platform/options.h"
+#include "platform/user.h"
+#include "reactions/modelcrosssections.h"
+#include "reactions/secondaryreactions.h"
+#include "transport/registry.h"
+#include "transport/temporarily.h"
+#include "transport/transmission.h"
+
+#include <algorithm>
+
+namespace {
+
+// One mechanism after the other stores what it finds. Of a nucleus that was stopped on the way some charge states are
+// missing, and its rate would look like a small one, so it is forgotten.
+bool CalcByMechanism(int mechanism, RunMonitor& monitor)
+{
+    const Temporarily<int> other(Options().mechanism, mechanism);
+    if (CalcNucleusTransmission(monitor) && !AblationRangeSettings().escapeRequested) return true;
+    AblationRangeSettings().escapeRequested = false;
+    RemoveCalculatedNucleus(CurrentNucleus());
+    return false;
+}
+
+// The beam itself goes through the target as a fragment that lost nothing.
+bool CalcPrimaryBeam(RunMonitor& monitor)
+{
+    if (Options().mechanism == Mechanism::Isol) return true;
+    const Temporarily<int> method(Options().crossSectionMethod, 2);
+    CurrentNucleus().SetFlag(true);
+    return CalcByMechanism(Mechanism::Fragmentation, monitor);
+}
+
+bool CalcCurrentNucleus(RunMonitor& monitor)
+{
+    Creglage& nucleus = CurrentNucleus();
+    const int main = Options().mechanism;
+    if (nucleus.IsBeam()) {
+        if (!CalcPrimaryBeam(monitor)) return false;
+        if (main == Mechanism::Fragmentation) return true;
+    }
+    for (int i = Mechanism::Fragmentation; i <= Mechanism::Isol; ++i) {
+        if (!IsMechanismEnabled(i)) continue;
+        // The calculation of one abrasion-fission region takes the others with it.
+        if (Mechanism::IsAbrasionFission(main) && Mechanism::IsAbrasionFission(i) && i != main) continue;
+        if (!CalcByMechanism(i, monitor)) return false;
+    }
+    const int productionTargets = std::min(GetChargeChangeIndex(nullptr) - 1, 3);
+    for (int t = 0; t < productionTargets; ++t) {
+        D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
+        if (!product || product->SumRate() == 0) continue;
+        nucleus.SetFlag(false);
+        if (!CalcByMechanism(MechanismSecondaryTarget + t, monitor)) return false;
+    }
+    return true;
+}
+
+// The table holds nuclei that exist and are lighter than the beam.
+bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
+{
+    Base_SR& memory = SecondaryReactionMemory();
+    memory.Refresh();
+    const Cproj& beam = Projectile();
+    for (int Z = lowest.GetZ(); Z <= std::min(highest.GetZ(), beam.GetZ()); ++Z)
+        for (int N = lowest.GetN(); N <= std::min(highest.GetN(), beam.GetN()); ++N) {
+            const Celement nucleus(Z, N);
+            if (GetIsotopeCode(nucleus) >= 1 && !nucleus.IsSameNucleus(beam) && memory.FindNucleus(nucleus) < 0) return false;
+        }
+    return true;
+}
+
+// Secondary reactions in the target are calculated once, for all nuclei of an area.
+bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor, const AreaHooks& hooks)
+{
+    const int mechanism = Options().mechanism;
+    const bool possible = mechanism == Mechanism::Fragmentation ||
+                          (mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::AbrasionFissionHigh);
+    const Compound& target = Blocks().Target().material;
+    if (!possible || !Options().SecondaryReactions || !(target.GetEntry3() > 0)) return true;
+    if (KnowsSecondaryReactions(highest, lowest)) return true;
+    if (!hooks.chooseRange(lowest)) return false;
+    const SecondaryProcedure all = SecondaryProcedure::AllCoefficients;
+    return SecondaryReactionsInTarget(SecondaryReactionMemory(), monitor, target, all, lowest) > 0;
+}
+
+// The gauge shows how far the whole run is, also while a nucleus reports its charge states.
+struct ShareMonitor : RunMonitor {
+    explicit ShareMonitor(RunMonitor& run) : run(run) {}
+    void Report(double percent, const std::string& what) override { run.Report((100 * done + percent) / total, what); }
+    bool StopRequested() override { return run.StopRequested(); }
+
+    RunMonitor& run;
+    int done = 0, total = 0;    // nuclei
+};
+
+}    // namespace
+
+bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks)
+{
+    const Celement nucleus = CurrentNucleus();
+    return PrepareSecondaryReactions(nucleus, nucleus, monitor, hooks) && CalcCurrentNucleus(monitor);
+}
+
+AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks)
+{
+    const int highZ = highest.GetZ(), highN = highest.GetN(), lowZ = std::max(lowest.GetZ(), 1), lowN = lowest.GetN();
+    Creglage& nucleus = CurrentNucleus();
+
+    // In other mechanisms than fragmentation the beam is no product of its own.
+    const Cproj& beam = Projectile();
+    const bool beamInside = beam.GetZ() >= lowZ && beam.GetZ() <= highZ && beam.GetN() >= lowN && beam.GetN() <= highN;
+    if (Options().mechanism != Mechanism::Fragmentation && beamInside) {
+        nucleus.SetBare(beam);
+        if (!CalcPrimaryBeam(monitor)) return AreaEnding::Stopped;
+    }
+    if (!PrepareSecondaryReactions(highest, Celement(lowZ, lowN), monitor, hooks)) return AreaEnding::Refused;
+
+    ShareMonitor share{monitor};
+    for (int Z = lowZ; Z <= highZ; ++Z)
+        for (int N = lowN; N <= highN; ++N) share.total += GetIsotopeCodeZN(Z, N) >= 1;
+    for (int Z = highZ; Z >= lowZ; --Z)
+        for (int N = highN; N >= lowN; --N) {
+            if (monitor.StopRequested() && hooks.confirmStop()) return AreaEnding::Stopped;
+            nucleus.SetBareZN(Z, N);
+            hooks.atNucleus(nucleus);
+            if (GetIsotopeCodeZN(Z, N) < 1) continue;
+            share.Report(0, nucleus.GetName());
+            // Stopped half way, a nucleus is done again when the user goes on.
+            while (!CalcCurrentNucleus(share))
+                if (hooks.confirmStop()) return AreaEnding::Stopped;
+            ++share.done;
+        }
+    return AreaEnding::Finished;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+// Rates of one nucleus or of a rectangle of the chart, by all mechanisms that are switched on. The results go to the
+// calculated nuclei; those that are there already are not calculated again.
+//
+//     ClearCalculatedNuclei();
+//     if (CalcArea(Experiment().highest, Experiment().lowest, monitor) != AreaEnding::Finished) ...
+
+#include <functional>
+
+#include "nucdata/element.h"
+
+struct RunMonitor;
+
+// Where a command may ask and show. A scan needs none of it.
+struct AreaHooks {
+    // How far down to calculate secondary reactions; may change the nucleus; false: not at all.
+    std::function<bool(Celement& lowest)> chooseRange = [](Celement&) { return true; };
+    std::function<bool()> confirmStop = [] { return true; };    // after Esc; false: go on
+    std::function<void(const Celement&)> atNucleus = [](const Celement&) {};    // at every place of the area, before it
+};
+
+enum class AreaEnding { Finished, Stopped, Refused };    // refused: the secondary reactions were not calculated
+
+// From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says.
+AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks = {});
+
+// The current nucleus. False when it was stopped; nothing of it is kept then.
+bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks = {});

@@ -44,7 +44,7 @@ void AddDipole(double dispersion_mmPercent)
     auto& dipole = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole));
     for (int i = 0; i < 4; ++i) dipole.matrix(i, i) = -1;
     dipole.matrix(0, 5) = dispersion_mmPercent;
-    dipole.SetBrho(4.2);    // of 42S from the default beam and target
+    dipole.SetBrho(4.3138);    // of 42S from the default beam and target
     OpenSlits(dipole);
 }
 

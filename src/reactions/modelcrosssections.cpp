@@ -114,26 +114,10 @@ AblationTask MakeFusionEvaporation()
     return task;
 }
 
-// Lets the compound nuclei from the front, the middle and the back of the target decay. The yields are those of their mean.
-// False when the user stopped it.
+// The yields are those of the mean of the compound nuclei over the target. False when the user stopped it.
 bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* monitor)
 {
-    CalcFusionAtTargetDepths();
-    auto& depths = FusionDepthTable();
-    std::array<CompoundDecay, 3> decay;
-    for (int i = 0; i < 3; ++i) {
-        decay[i].excitation_MeV = std::max(depths[i].excitation_MeV, 0.);
-        decay[i].crossSection_mb = depths[i].fusion_mb;
-    }
-    FusionCompound().Set(Projectile(), TargetMaterial());
-    if (!RunCompoundEvaporationAtDepths(FusionCompound(), decay, 2, 0, nullptr, monitor)) return false;
-    for (int i = 0; i < 3; ++i) {
-        depths[i].breakup_mb = decay[i].breakup_mb;
-        depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;
-        depths[i].fission_mb = decay[i].fission_mb;
-        depths[i].decaySum_mb = decay[i].sum_mb;
-    }
-
+    if (!DecayCompoundAtTargetDepths(monitor)) return false;
     yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
     yields->SetExcitationEnergy(GetTargetDepthAverage(11));
     yields->SetCrossSection(GetTargetDepthAverage(1));
@@ -176,4 +160,24 @@ double FissionCrossSectionFusion(int a, int z, bool initial, User* owner)
         model.settings.Store();
     }
     return initial ? model.yields->GetExcitedYield(z, a - z) : model.yields->GetYield(z, a - z);
+}
+
+bool DecayCompoundAtTargetDepths(RunMonitor* monitor)
+{
+    CalcFusionAtTargetDepths();
+    auto& depths = FusionDepthTable();
+    std::array<CompoundDecay, 3> decay;
+    for (int i = 0; i < 3; ++i) {
+        decay[i].excitation_MeV = std::max(depths[i].excitation_MeV, 0.);
+        decay[i].crossSection_mb = depths[i].fusion_mb;
+    }
+    FusionCompound().Set(Projectile(), TargetMaterial());
+    if (!RunCompoundEvaporationAtDepths(FusionCompound(), decay, 2, 0, nullptr, monitor)) return false;
+    for (int i = 0; i < 3; ++i) {
+        depths[i].breakup_mb = decay[i].breakup_mb;
+        depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;
+        depths[i].fission_mb = decay[i].fission_mb;
+        depths[i].decaySum_mb = decay[i].sum_mb;
+    }
+    return true;
 }

@@ -4,6 +4,7 @@
 
 class Celement;
 class User;
+struct RunMonitor;
 
 // Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again when
 // its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
@@ -12,6 +13,10 @@ double AbrasionAblationCrossSection(User* owner, int z, int a);
 double FusionResidueCrossSection(User* owner, int z, int a);
 // Initial: before the fission fragments evaporate.
 double FissionCrossSectionFusion(int a, int z, bool initial = false, User* owner = nullptr);
+
+// Lets the compound nuclei from the front, the middle and the back of the target decay, into FusionDepthTable(). False
+// when stopped.
+bool DecayCompoundAtTargetDepths(RunMonitor* monitor);
 
 // A run down to the lightest nuclei may take long, so the user can be asked down to which element it shall go.
 struct AblationRange {

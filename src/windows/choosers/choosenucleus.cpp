@@ -25,12 +25,17 @@ bool ChooseNucleusCNSDialog(Host host, const std::string& title)
     }
 }
 
-bool ChooseNucleusDialog(Host host, const std::string& title)
+bool RunWithPicks(Commands& commands, const std::function<int()>& runDialog)
 {
     for (;;) {
-        const int result = TCN2Dlg(host, CurrentNucleus(), title).exec();
+        const int result = runDialog();
         if (result != TCNSDlg::PickWanted) return result == QDialog::Accepted;
-        PickNucleusOnChart(host.commands);
+        PickNucleusOnChart(commands);
         if (Options().chargeStatesOn) CurrentNucleus().SetChargesFromStrippers();
     }
+}
+
+bool ChooseNucleusDialog(Host host, const std::string& title)
+{
+    return RunWithPicks(host.commands, [&] { return TCN2Dlg(host, CurrentNucleus(), title).exec(); });
 }

@@ -1,6 +1,7 @@
 #include "windows/blockdialogs.h"
 
 #include "beamline/blocks/block_drift.h"
+#include "beamline/targetnames.h"
 #include "platform/options.h"
 #include "windows/blockdialogs/accdlg.h"
 
@@ -24,7 +25,10 @@ static bool RunDialog(Host host, BLOCK& block)
     const BlockKind kind = block.GetKind();
     if (kind != BlockKind::Target && kind != BlockKind::Stripper) {
         const BlockDialog& dialog = BlockDialogOf(kind);
-        return dialog && dialog(host, block);
+        TargetNames names;    // the dialog may rename its block
+        const bool confirmed = dialog && dialog(host, block);
+        names.Follow();
+        return confirmed;
     }
     MaterialDialogAccepted() = false;
     host.commands.Run(kind == BlockKind::Target ? 18843 : 18844);

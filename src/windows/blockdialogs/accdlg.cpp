@@ -13,18 +13,19 @@ static std::string Tidy(double value) { return NumberText("%.2f", value); }
 
 // ---------------------------------------------------------------- one position
 
-TAccLimitDlg::TAccLimitDlg(Host host, double& value, double minimum, double maximum, const std::string& name)
+TAccLimitDlg::TAccLimitDlg(Host host, double& value, double minimum, double maximum, const std::string& name,
+                           const char* unit)
     : Dialog(host, name), value(value), minimum(minimum), maximum(maximum)
 {
-    Arrange({{Label(Prompt, ("Input the " + name + " value:").c_str()), Edit(Value, "0-9. -", 12), "mm"},
-             {"Maximum", Label(Maximum, Format("%.2f", maximum).c_str()), "mm"},
-             {"Minimum", Label(Minimum, Format("%.2f", minimum).c_str()), "mm"}});
+    Arrange({{Label(Prompt, ("Input the " + name + " value:").c_str()), Edit(Value, Real, 12), unit},
+             {"Maximum", Label(Maximum, Format("%.2f", maximum).c_str()), unit},
+             {"Minimum", Label(Minimum, Format("%.2f", minimum).c_str()), unit}});
     ShowRow(Maximum, HasValue(maximum));
     ShowRow(Minimum, HasValue(minimum));
     SetText(Value, Format("%.2f", value));
     Control(Value)->setFocus();
     static_cast<QLineEdit*>(Control(Value))->selectAll();
-    Store([this] { this->value = Number(Value); });
+    Store([this, shown = Text(Value)] { if (Text(Value) != shown) this->value = Number(Value); });
 }
 
 void TAccLimitDlg::accept()

@@ -61,7 +61,8 @@ private:
 class TAccLimitDlg : public Dialog {
 public:
     enum { Minimum = 6064, Maximum = 6063, Value = 6070, Prompt = 6071 };
-    TAccLimitDlg(Host host, double& value, double minimum, double maximum, const std::string& name);
+    TAccLimitDlg(Host host, double& value, double minimum, double maximum, const std::string& name,
+                 const char* unit = "mm");
     void accept() override;
 
 private:

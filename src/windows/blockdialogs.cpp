@@ -47,13 +47,18 @@ bool EditBlock(Host host, BLOCK& block) { return Finish(host, RunDialog(host, bl
 
 bool EditSlits(Host host, BLOCK& block) { return Finish(host, TAccDlg(host, block).exec() == QDialog::Accepted); }
 
-const char* BlockIcon(const BLOCK& block)
+const char* BlockIcon(BlockKind kind)
 {
     static constexpr const char* icons[BlockKindCount] = {
         "target", "stripper", "wedge", "material", "faradaycup", "dipole", "wien", "drift", "rotation",
         "shift", "electricdipole", "gasfilled", "dipole", "rf", "rf", "solenoid", "delay", "fit"};
+    return icons[int(kind)];
+}
+
+const char* BlockIcon(const BLOCK& block)
+{
     if (block.IsEmptyDrift()) return "slits";
     if (block.GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift&>(block).GetMode() >= DriftMode::Multipole)
         return "quadrupole";
-    return icons[int(block.GetKind())];
+    return BlockIcon(block.GetKind());
 }

@@ -23,3 +23,4 @@ bool& MaterialDialogAccepted();
 
 // Icon of a kind of block for Icon(); a drift has one for each of its uses.
 const char* BlockIcon(const BLOCK& block);
+const char* BlockIcon(BlockKind kind);

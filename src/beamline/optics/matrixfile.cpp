@@ -46,11 +46,12 @@ std::string ReadMatrixText(std::string_view text, MatrixUse use, MATRIX& matrix)
     const bool inUnits = !SkipSeparators(cursor) || (TakeNumber(cursor, flag) && (flag == 0 || flag == 1));
     if (!inUnits && use == MatrixUse::Optical) return badFormat;
 
-    MATRIX read(int(size), int(size), flag == 1 ? OpticsUnits::Cm : OpticsUnits::Mm);
-    for (int i = 0; i < size; ++i) {
+    const int n = int(size);
+    MATRIX read(n, n, flag == 1 ? OpticsUnits::Cm : OpticsUnits::Mm);
+    for (int i = 0; i < n; ++i) {
         if (!lines.Next()) return badFormat;
         cursor = lines.line.c_str();
-        for (int j = 0; j < size; ++j)
+        for (int j = 0; j < n; ++j)
             if (!TakeNumber(cursor, read(i, j))) return badFormat;
     }
     matrix = read;

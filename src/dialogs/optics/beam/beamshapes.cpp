@@ -1,6 +1,7 @@
 // How the beam fills its emittance: each coordinate by itself, or two of them together as an ellipse or a rectangle.
 
 #include "dialogs/optics/beam/beamdlg.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -11,11 +12,7 @@ Row TBeamDlg::ShapeCells(int row)
         CheckBox(Mode2D + row, ""),
         ComboBox(Shape2D + row, {"Ellipse uniform", "Rectangle uniform", "Ellipse hollow", "Rectangle hollow"}),
         ComboBox(Partner + row, {" ", "X", "T", "Y", "P", "L", "D"})};
-    for (const Cell& cell : cells) {
-        QSizePolicy place = cell.widget->sizePolicy();
-        place.setRetainSizeWhenHidden(true);
-        cell.widget->setSizePolicy(place);
-    }
+    for (const Cell& cell : cells) KeepPlaceWhenHidden(cell.widget);
     On(Shape1D + row, [=, this] { emittance.cards[row].SetParam1(Chosen(Shape1D + row)); });
     On(Mode2D + row, [=, this] { SwitchMode2D(row); });
     On(Shape2D + row, [=, this] { ChooseShape2D(row); });

@@ -1,8 +1,23 @@
 #include "dialogs/optics/design/commands.h"
 
+#include "beamline/blocks/block_drift.h"
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/optics/beam/beamdlg.h"
+#include "dialogs/optics/design/fitdlg.h"
+#include "dialogs/optics/design/setupqdlg.h"
+#include "dialogs/optics/design/setupquaddlg.h"
+#include "dialogs/optics/design/spectrometerdlg.h"
 #include "dialogs/optics/matrix/calculatormatrixdlg.h"
+#include "windows/blockdialogs.h"
+
+#include <QtWidgets>
+
+static void CmSpectrometerDesign(Host host)
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->objectName() == ClosedByDesign) window->close();
+    TSpectrometerDlg{host}.exec();
+}
 
 void BindDesignCommands(Host host)
 {
@@ -11,5 +26,14 @@ void BindDesignCommands(Host host)
         const BeamRequest request = {.emittance = &BeamEmittance(), .offset = &BeamAxisOffset(), .ofExperiment = true};
         if (EditBeam(host, Projectile(), request)) host.commands.Run(RefreshSetup);
     });
+    commands.On(19706, [host] { CmSpectrometerDesign(host); });
+    commands.On(28881, [host] { TSetupQuadDlg{host}.exec(); });
     commands.On(21480, [host] { (new TCalculatorMatrixDlg(host))->Stay(); });
+
+    ChargeStatesDialog() = [](Host opener, Creglage& fragment) {
+        return TSetupQDlg(opener, fragment).exec() == QDialog::Accepted;
+    };
+    BlockDialogOf(BlockKind::Fit) = [](Host opener, BLOCK& block) {
+        return TFitDlg(opener, static_cast<BLOCK_Fit&>(block)).exec() == QDialog::Accepted;
+    };
 }

@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "ui/icons.h"
+#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 #include <QtWidgets>
@@ -70,19 +71,12 @@ TBlockOpticMatrixDlg::TBlockOpticMatrixDlg(Host host, BLOCK_Optic& block, const 
 
 // ---------------------------------------------------------------- layout
 
-static void KeepPlace(QWidget* control)
-{
-    QSizePolicy place = control->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    control->setSizePolicy(place);
-}
-
 QWidget* TBlockOpticMatrixDlg::ChoiceBox()
 {
     // It blinks to tell that the two matrices are tied to each other.
     QLabel* blinker = Label(Blinker);
     blinker->setPixmap(Icon("link").pixmap(fontMetrics().height()));
-    KeepPlace(blinker);
+    KeepPlaceWhenHidden(blinker);
     auto* timer = new QTimer(this);
     timer->callOnTimeout([blinker] { blinker->setVisible(blinker->isHidden()); });
     timer->start(500);
@@ -120,7 +114,7 @@ Row TBlockOpticMatrixDlg::SecondOrderButtons(int first)
     for (int k = 0; k <= 6; ++k) {
         QToolButton* button = ToolButton(first + k, "", k < 6 ? CoordinateLabel(k) : "All orders as a report");
         button->setText(k < 6 ? QString::number(k + 1) : "view");
-        KeepPlace(button);
+        KeepPlaceWhenHidden(button);
         line->addWidget(button);
         if (k < 6) On(first + k, [=, this] { CmSecondOrder(family, k); });
     }

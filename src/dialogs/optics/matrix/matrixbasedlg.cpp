@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -18,17 +19,9 @@ TMatrixBaseDlg::TMatrixBaseDlg(Host host, const std::string& title, const MATRIX
 // Reports and inverse matrices stay until the user closes them.
 void TMatrixBaseDlg::done(int result)
 {
-    QList<QWidget*> open = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
-    open.removeIf([this](QWidget* w) {
-        return !parentWidget() || !w->isWindow() || !w->isVisible() || !w->testAttribute(Qt::WA_DeleteOnClose);
-    });
+    const QList<QWidget*> open = GetModelessWindows(this);
     Dialog::done(result);
-    for (QWidget* window : open) {
-        const QRect place = window->geometry();
-        window->setParent(parentWidget(), window->windowFlags());
-        window->setGeometry(place);
-        window->show();
-    }
+    HandOver(open, parentWidget());
 }
 
 // ---------------------------------------------------------------- cells

@@ -1,5 +1,7 @@
 #include "app/mainwindow.h"
 
+#include "analysis/chains/commands.h"
+#include "analysis/stopping/commands.h"
 #include "app/frame.h"
 #include "app/menu.h"
 #include "beamline/blocks/block_compound.h"
@@ -44,6 +46,9 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindSetupCommands();
     BindRateCommands();
     BindPrograms();
+    BindChainPlots(Here());
+    BindStoppingPlots(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); },
+                      [this] { return documents.GetDocumentName(); });
     BindDatabaseCommands(Here());
     BindOpticsDialogs();
     BindDesignCommands(Here());

@@ -125,10 +125,12 @@ void SaveAsPreviousArea()
 
 int RegisterIsomer(const Ccalc& record)
 {
-    const std::function<double()> flightTime_ns = [&] {
-        return CalcFlightTime(nullptr, record, Blocks().First(), FindEndOfLine());
+    const auto flight = [&] {
+        IsomerFlight times;
+        times.laboratory_ns = CalcFlightTime(nullptr, record, Blocks().First(), FindEndOfLine(), &times.proper_ns);
+        return times;
     };
-    return CalculatedNuclei().isomers.Register(record, record.Get(ColAllReactionsTotal), flightTime_ns);
+    return CalculatedNuclei().isomers.Register(record, record.Get(ColAllReactionsTotal), flight);
 }
 
 int RebuildIsomerList()

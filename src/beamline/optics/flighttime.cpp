@@ -44,8 +44,9 @@ struct Flight {
 };
 }    // namespace
 
-double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const BLOCK* b)
+double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const BLOCK* b, double* proper_ns)
 {
+    if (proper_ns) *proper_ns = 0;
     if (path_m) *path_m = 0;
     if (a == b) return 0;
     if (!IsInBlockList(a) || !IsInBlockList(b)) return -1;
@@ -58,6 +59,8 @@ double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const
             // before the first dipole by its setting
             const double beta = BetaFromEnergy(block->CalcEnergyAfter(ion, -1, true));
             time_ns = beta > 0 ? time_ns + block->GetLength() / beta * NsPerMetre : 99999;
+            if (proper_ns)
+                *proper_ns = beta > 0 ? *proper_ns + block->GetLength() / (beta * GammaFromBeta(beta)) * NsPerMetre : 99999;
         }
         if (block == last) break;
     }

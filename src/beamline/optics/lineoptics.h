@@ -40,8 +40,8 @@ extern const char* const DriftCheckTexts[6];
 // ---- times of flight in ns, energies in MeV/u
 
 // Between two blocks, both included, by the settings of the line; path gets the length in m. Negative when b comes
-// first, -1 for a block that is not in the line.
-double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const BLOCK* b);
+// first, -1 for a block that is not in the line. proper gets the time that has passed for the ion.
+double CalcFlightTime(double* path_m, const Creglage& ion, const BLOCK* a, const BLOCK* b, double* proper_ns = nullptr);
 
 struct FlightTime {
     double raw;        // ns, NoValue for an ion at rest

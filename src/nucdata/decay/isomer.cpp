@@ -38,22 +38,22 @@ std::vector<IsomerFlag> ReadIsomerList()
 
 }  // namespace
 
-void IsomerLevel::Read(int number, double flightTime_ns)
+void IsomerLevel::Read(int number, IsomerFlight flight)
 {
     record = number;
     energy_keV = FieldOr(record, 4, 1, 0);
     isomericRatio = FieldOr(record, 6, 0.01, 1);
     halfLife_us = FieldOr(record, 8, 1, 0.001);
     intensity = FieldOr(record, 13, 0.01, 1);
-    UpdateDecayFraction(flightTime_ns);
+    UpdateDecayFraction(flight);
 }
 
-double IsomerLevel::UpdateDecayFraction(double flightTime_ns)
+double IsomerLevel::UpdateDecayFraction(IsomerFlight flight)
 {
     const GammaDetector& detector = Settings().gammaDetector;
     const double lambda = 0.693 / halfLife_us;
-    flightTime_us = 0.001 * flightTime_ns;
-    const double opens = detector.start + flightTime_us;
+    flightTime_us = 0.001 * flight.laboratory_ns;
+    const double opens = detector.start + 0.001 * flight.proper_ns;
     decayFraction = std::exp(-lambda * opens) - std::exp(-lambda * (opens + detector.gate));
     efficiency = GammaDetectorEfficiency(detector, energy_keV) * 0.01;
     population = isomericRatio * intensity;
@@ -61,11 +61,11 @@ double IsomerLevel::UpdateDecayFraction(double flightTime_ns)
     return detectedFraction;
 }
 
-Cisomer::Cisomer(const Celement& nucleus, int firstRecord, int count, double flightTime_ns)
+Cisomer::Cisomer(const Celement& nucleus, int firstRecord, int count, IsomerFlight flight)
     : Celement(nucleus), levels(count > 0 && count <= MaxLevels ? count : 0), firstRecord(firstRecord)
 {
     int record = firstRecord;
-    for (IsomerLevel& level : levels) level.Read(record++, flightTime_ns);
+    for (IsomerLevel& level : levels) level.Read(record++, flight);
 }
 
 double Cisomer::SumLevelValues() const
@@ -75,7 +75,7 @@ double Cisomer::SumLevelValues() const
     return sum;
 }
 
-int IsomerStore::Register(const Celement& nucleus, double rate_pps, const std::function<double()>& flightTime_ns)
+int IsomerStore::Register(const Celement& nucleus, double rate_pps, const std::function<IsomerFlight()>& flight)
 {
     if (!(rate_pps > 0)) return -1;
     if (!IsomerDatabase().isOpen) return -2;
@@ -84,7 +84,7 @@ int IsomerStore::Register(const Celement& nucleus, double rate_pps, const std::f
     const int count = FindIsomerRecords(nucleus, index);
     if (count < 1) return -3;
     if (isomers.size() >= MaxCount) return -4;
-    isomers.emplace_back(nucleus, IsomerDatabase().current, count, flightTime_ns());
+    isomers.emplace_back(nucleus, IsomerDatabase().current, count, flight());
     return static_cast<int>(isomers.size()) - 1;
 }
 
@@ -95,19 +95,23 @@ int IsomerStore::FindIsomer(const Celement& nucleus) const
     return found == isomers.end() ? -1 : static_cast<int>(found - isomers.begin());
 }
 
+double GetReferenceGammaDensity(double energy_keV)
+{
+    // each of 4000 keV gets the same share of the gamma rays
+    const GammaDetector& detector = Settings().gammaDetector;
+    return GammaDetectorEfficiency(detector, energy_keV) * detector.GammaPerFragment * 0.00025 * detector.gate * 1e-6;
+}
+
 double CalcIsomerDistribution(double rateSum_pps)
 {
     if (rateSum_pps < 1e-99) return 0;
-    // 500 steps over 4000 keV, of which each keV gets the same share of the gamma rays
-    const GammaDetector& detector = Settings().gammaDetector;
-    const double perKeV = detector.GammaPerFragment * 0.00025 * detector.gate * 1e-6;
     constexpr int steps = 500;
     constexpr double width_keV = 8;
     double sum = 0;
     for (int i = 0; i <= steps; ++i) {
-        sum += (i == 0 || i == steps ? 0.5 : 1) * GammaDetectorEfficiency(detector, i * width_keV);
+        sum += (i == 0 || i == steps ? 0.5 : 1) * GetReferenceGammaDensity(i * width_keV);
     }
-    return sum * width_keV * perKeV;
+    return sum * width_keV;
 }
 
 const std::vector<IsomerFlag>& IsomerFlags()

@@ -7,28 +7,33 @@
 
 // Isomers with half-lives of microseconds, whose gamma rays a detector at the end of the line sees.
 
+// The way from the target to the detector. An isomer decays by its own clock, which is the slower one.
+struct IsomerFlight {
+    double laboratory_ns = 0, proper_ns = 0;
+};
+
 // One gamma ray of an isomer.
 struct IsomerLevel {
     double efficiency = 0;          // of the detector at its energy; all as fractions
     double decayFraction = 0;       // decays while the gate is open
     double population = 0;          // isomeric ratio x gamma intensity
     double detectedFraction = 0;    // gamma rays seen per implanted ion
-    double flightTime_us = 0;
+    double flightTime_us = 0;       // in the laboratory
     double energy_keV = 0;
     double halfLife_us = 0;
     double isomericRatio = 0;
     double intensity = 0;
     int record = 0;                 // in the isomer database
 
-    void Read(int record, double flightTime_ns);
-    double UpdateDecayFraction(double flightTime_ns);
+    void Read(int record, IsomerFlight flight);
+    double UpdateDecayFraction(IsomerFlight flight);
 };
 
 class Cisomer : public Celement {
 public:
     static constexpr int MaxLevels = 49;
 
-    Cisomer(const Celement& nucleus, int firstRecord, int count, double flightTime_ns);
+    Cisomer(const Celement& nucleus, int firstRecord, int count, IsomerFlight flight);
 
     int GetCount() const { return static_cast<int>(levels.size()); }
     const std::vector<IsomerLevel>& GetLevels() const { return levels; }
@@ -46,7 +51,7 @@ public:
     static constexpr int MaxCount = 4999;
 
     // Index of the nucleus, -1 for one without a rate, -2 without a database, -3 without isomers, -4 when full.
-    int Register(const Celement& nucleus, double rate_pps, const std::function<double()>& flightTime_ns);
+    int Register(const Celement& nucleus, double rate_pps, const std::function<IsomerFlight()>& flight);
     int FindIsomer(const Celement& nucleus) const;    // -1: not there
     const std::vector<Cisomer>& GetIsomers() const { return isomers; }
     void Clear() { isomers.clear(); }
@@ -56,7 +61,8 @@ private:
 };
 
 // Reference line of the isomeric gamma plot, per unit rate: gamma rays of the detector settings spread evenly.
-double CalcIsomerDistribution(double rateSum_pps);
+double GetReferenceGammaDensity(double energy_keV);    // per keV
+double CalcIsomerDistribution(double rateSum_pps);     // over all energies
 
 // Nuclei of "isomers.txt" with two numbers that the chart marks them by.
 struct IsomerFlag {

@@ -130,7 +130,8 @@ TEST_F(Isomers, DecayFraction)
     level.halfLife_us = 1;
     level.isomericRatio = 0.5;
     level.intensity = 0.8;
-    level.UpdateDecayFraction(500);
+    level.UpdateDecayFraction({1000, 500});    // at gamma = 2
+    EXPECT_DOUBLE_EQ(level.flightTime_us, 1);
     EXPECT_NEAR(level.decayFraction, 0.70716, 1e-5);    // exp(-0.693 x 0.5)
     EXPECT_DOUBLE_EQ(level.population, 0.4);
 }
@@ -140,7 +141,7 @@ TEST_F(Isomers, StoreKeepsEachNucleusOnce)
     // 54Fe has a well-known isomer of 0.36 microseconds.
     IsomerStore store;
     const Celement iron(26, 28);
-    const auto flightTime = [] { return 300.0; };
+    const auto flightTime = [] { return IsomerFlight{300, 300}; };
     EXPECT_EQ(store.Register(iron, 0, flightTime), -1);
     const int index = store.Register(iron, 10, flightTime);
     ASSERT_GE(index, 0);

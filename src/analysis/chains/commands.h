@@ -1,0 +1,12 @@
+#pragma once
+
+#include "ui/commands.h"
+
+// The plots over the chart of nuclides: systematics, cross sections, results, nuclear data and rates of facilities.
+void BindChainPlots(Host host);
+
+void PlotFissionDistributions(Host host);    // for a fission mechanism: energies and emitted nucleons of its fragments
+
+// Behind the button "Plot" of the two calculators.
+void PlotAlphaHalfLifeMap(Host host);
+void PlotFissionHalfLifeMap(Host host);

@@ -1,0 +1,128 @@
+#include "reactions/fusion/excitationfunction.h"
+
+#include "evaporation/abrasionablation.h"
+#include "evaporation/fissioncs.h"
+#include "platform/novalue.h"
+#include "platform/remainingtime.h"
+#include "platform/text.h"
+#include "reactions/reactionnew.h"
+
+#include <algorithm>
+
+namespace {
+
+// All five energies are straight lines in that of the centre of mass: slope x E_cm + offset.
+struct EnergyLine {
+    double slope = 1, offset = 0;
+};
+
+EnergyLine LineOf(const C_fusion_compound& compound, FusionEnergyAxis axis)
+{
+    const double target = compound.GetTargetMass(), whole = compound.GetNuclearMass();
+    switch (axis) {
+        case FusionEnergyAxis::BeamPerNucleon: return {whole / (target * compound.GetProjectileMass())};
+        case FusionEnergyAxis::Beam: return {whole / target};
+        case FusionEnergyAxis::CentreOfMass: break;
+        case FusionEnergyAxis::Excitation: return {1, compound.GetQValue()};
+        case FusionEnergyAxis::Recoil: return {whole / target - 1};
+    }
+    return {};
+}
+
+// Lets so many compound nuclei decay. False when the user stopped it.
+bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double fusion_mb, const Celement& product,
+           bool fissionFragment, RunMonitor* monitor)
+{
+    EvaporationSettings settings = Settings().evaporation;
+    settings.channel[DecayChannel::Fission] = settings.channel[DecayChannel::Breakup] = 1;
+    AblationTask task;
+    task.initial = reaction.compound;
+    task.lastZ = product.GetZ();
+    task.lower_MeV = reaction.excitation - 0.25;
+    task.upper_MeV = reaction.excitation + 0.25;
+    task.crossSection_mb = fusion_mb;
+    const ManagementAbrationAblation run(task, monitor, settings);
+    if (run.WasStopped()) return false;
+    point.product = run.GetCrossSection(product.GetA(), product.GetZ());
+    point.fission = std::min(run.GetTotalFission(), fusion_mb);
+    point.breakup = std::min(run.GetTotalBreakup(), fusion_mb);
+    if (!fissionFragment) return true;
+
+    point.product = 0;
+    if (point.fission <= 0) return true;
+    FissionCS yields(reaction.compound, Mechanism::FusionFission);
+    yields.SetCrossSection(point.fission);
+    yields.SetExcitationEnergy(reaction.excitation);
+    if (!yields.ComputeZNYields(2, MaxZ, monitor)) return false;
+    point.product = yields.GetYield(product.GetZ(), product.GetN());
+    return true;
+}
+
+}  // namespace
+
+double EnergyToCM(const C_fusion_compound& compound, double energy, FusionEnergyAxis axis)
+{
+    const EnergyLine line = LineOf(compound, axis);
+    return (energy - line.offset) / line.slope;
+}
+
+double EnergyFromCM(const C_fusion_compound& compound, double eCm_MeV, FusionEnergyAxis axis)
+{
+    const EnergyLine line = LineOf(compound, axis);
+    return line.slope * eCm_MeV + line.offset;
+}
+
+ExcitationFunction CalcExcitationFunction(const C_fusion_compound& compound, const Celement& product,
+                                          bool fissionFragment, const FusionPlotChoice& choice, int intervals,
+                                          RunMonitor* monitor)
+{
+    ExcitationFunction result;
+    const int Z = std::min(product.GetZ(), compound.GetZ());
+    result.product = Celement(Z, std::min(product.GetA(), compound.GetA()) - Z);
+
+    std::vector<double> grid(intervals + 1);
+    BuildEnergyGrid(grid.data(), intervals + 1, choice.high, choice.low, false);
+    ReactionNew reaction(compound.GetProjectile(), compound.GetTarget(), 1);
+    bool decays = choice.residue || choice.showFissionChannels;
+    double largest = 0;
+    RemainingTime progress(monitor, intervals + 1);
+    for (double energy : grid) {
+        const double eCm = EnergyToCM(compound, energy, choice.energyAxis);
+        reaction.SetCMEnergy(eCm);
+        ExcitationPoint& point = result.points.emplace_back();
+        point.energy = energy;
+        point.beam_MeVu = EnergyFromCM(compound, eCm, FusionEnergyAxis::BeamPerNucleon);
+        point.classical = reaction.fusion.classical_mb;
+        point.quantum = reaction.fusion.quantum_mb;
+        point.compound = reaction.fusion.crossSection_mb * reaction.formationProbability;
+        point.totalBass = reaction.csBassTotal;
+        point.totalKox = reaction.csKox;
+
+        const double fusion_mb = choice.oneBarn ? 1000 : point.compound;
+        if (!result.stopped && decays && fusion_mb > 0 && reaction.excitation > 0) {
+            result.stopped = !progress.GoOn(result.points.size() - 1) ||
+                             !Decay(point, reaction, fusion_mb, result.product, fissionFragment && choice.residue,
+                                    progress.Inner());
+            // Far above its peak a residue does not come back.
+            largest = std::max(largest, point.product);
+            if (point.product * 1e5 < largest && !choice.showFissionChannels) decays = false;
+        }
+        if (result.stopped) point.product = point.fission = point.breakup = NoValue;
+    }
+    return result;
+}
+
+std::string FormatExcitationFunction(const ExcitationFunction& function, const Compound& target,
+                                     const C_fusion_compound& compound, const FusionPlotChoice& choice)
+{
+    const auto beam_MeVu = [&](double energy) {
+        return EnergyFromCM(compound, EnergyToCM(compound, energy, choice.energyAxis), FusionEnergyAxis::BeamPerNucleon);
+    };
+    std::string text = Format("! beam: %s\n! target: %d%s\n! reaction: FusionResidual\n! fragment: %s\n",
+                              compound.GetProjectile().GetName().c_str(), target.GetIngredientA(0),
+                              target.GetTitle(0).c_str(), function.product.GetName().c_str());
+    AppendFormat(text, "! N=%zu\n! Low=%.3f\n! High=%.3f\n", function.points.size(), beam_MeVu(choice.low),
+                 beam_MeVu(choice.high));
+    for (const ExcitationPoint& point : function.points) AppendFormat(text, "%.3f %.3g\n", point.beam_MeVu, point.product);
+    return text;
+}

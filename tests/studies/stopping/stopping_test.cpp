@@ -1,0 +1,134 @@
+#include "beamline/calcblock.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/momentumconversion.h"
+#include "studies/chains/chainsetup.h"
+#include "studies/stopping/chargeplots.h"
+#include "studies/stopping/gammaspectrum.h"
+#include "studies/stopping/rangeplot.h"
+#include "transport/area.h"
+#include "transport/gammalines.h"
+#include "transport/implantation.h"
+#include "transport/registry.h"
+
+#include <random>
+
+namespace {
+
+double Area(const Curve& curve)
+{
+    double area = 0;
+    for (int i = 1; i < curve.GetCount(); ++i) area += (curve.x[i] - curve.x[i - 1]) * (curve.y[i] + curve.y[i - 1]) / 2;
+    return area * curve.weight;
+}
+
+struct Stopping : ChainPlots {
+    static BLOCK_Compound& AddStopper(double thickness_mm)
+    {
+        auto& block = static_cast<BLOCK_Compound&>(*CreateBlock(BlockKind::Material));
+        block.material = Compound(14, thickness_mm, ThicknessUnit::Mm);
+        ResultColumns().Rebuild();
+        return block;
+    }
+    void Calculate(int Z, int N) { CalcArea(Celement(Z, N), Celement(Z, N), monitor); }
+
+    RunMonitorThatNeverStops monitor;
+};
+
+}  // namespace
+
+TEST_F(Stopping, ABroadSpectrumStopsWhereItsRaysDo)
+{
+    const Celement ion(16, 26);
+    const Compound silicon(14, 6, ThicknessUnit::Mm);
+    distribution energies(50, 150, 64), momenta(0, 1, 64);
+    energies.AddConstant(1);
+    ConvertEnergyToMomentumDistribution(ion, energies, momenta);
+    const ImplantationDepths depths(ion, momenta, silicon, StragglingMethod::SumOfGaussians);
+
+    std::mt19937 random(1);
+    constexpr int rays = 50000;
+    double sum = 0, squares = 0, stopped = 0;
+    for (int i = 0; i < rays; ++i) {
+        const double energy = std::uniform_real_distribution(50.0, 150.0)(random);
+        const double depth_mm = std::normal_distribution(GetRange(ion, energy, silicon), GetRangeStraggling(ion, energy, silicon))(random) /
+                                (100 * silicon.GetDensity());
+        sum += depth_mm, squares += depth_mm * depth_mm, stopped += depth_mm < 6;
+    }
+    distribution shape(depths.GetLowest(), depths.GetHighest(), 512);
+    for (int i = 0; i <= 512; ++i) shape.SetValueAt(i, depths.GetDensity(shape.GetBinX(i)));
+    const double mean = sum / rays, width = std::sqrt(squares / rays - mean * mean);
+    EXPECT_NEAR(shape.Integral(), 1, 0.005);
+    EXPECT_NEAR(shape.GetMean(), mean, 0.01 * mean);
+    EXPECT_NEAR(shape.GetSigma(), width, 0.01 * width);
+    EXPECT_NEAR(depths.GetFractionBelow(6), stopped / rays, 0.01);
+    EXPECT_NEAR(stopped / rays, 0.5, 0.3) << "the layer ends within the spectrum";
+}
+
+TEST_F(Stopping, TheAreaOfARangeCurveIsTheRateOfWhatStops)
+{
+    BLOCK_Compound& stopper = AddStopper(20);
+    Calculate(16, 26);
+    const double rate = CalculatedNuclei()[0].Get(ColRate);
+    const Curve all = CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).at(0);
+    EXPECT_NEAR(Area(all), rate, 0.01 * rate);
+    EXPECT_EQ(all.legend, "$42$S: 100.0%");
+
+    // The detector covers one half of the beam.
+    stopper.planes[0].slits.SetSlits(0, 50, true);
+    stopper.planes[0].slits.SetUsed(true);
+    ClearCalculatedNuclei();
+    Calculate(16, 26);
+    EXPECT_NEAR(Area(CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).at(0)), rate / 2, 0.05 * rate);
+    const Implantation fresh = CalcImplantationDepthDistribution(stopper, Ccalc(SettingFragment()), false);
+    EXPECT_NEAR(fresh.arriving_pps, rate, 0.01 * rate);
+    EXPECT_NEAR(fresh.fraction, 1, 1e-6);
+
+    EXPECT_EQ(CalcImplantationDepthDistribution(stopper, Ccalc(Creglage(6, 4)), false).fraction, 0) << "10C never arrives";
+    stopper.material.SetThickness(0.3, ThicknessUnit::Mm);
+    EXPECT_TRUE(CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).empty()) << "all fly through";
+}
+
+TEST_F(Stopping, FractionsOfAllChargesGiveTheMeanCharge)
+{
+    const Creglage fragment(16, 26);
+    Options().NP = 256;    // the same energies in both plots
+    SetDistributionPoints(256);
+    for (int model : {0, 1, 5}) {
+        Options().chargeModel = model;
+        const std::vector<Curve> fractions = CurvesOf(MakeChargeDistributionPlot(Blocks().Target(), fragment));
+        const Curve mean = CurvesOf(MakeAverageChargePlot(Blocks().Target(), fragment)).at(1 + model);
+        EXPECT_EQ(Options().chargeModel, model);
+        ASSERT_EQ(fractions.at(0).legend, "E-Distr.");
+        for (int i = 2; i < mean.GetCount(); ++i) {
+            double sum = 0, charge = 0;
+            for (size_t k = 1; k < fractions.size(); ++k) sum += fractions[k].y[i], charge += (17.0 - k) * fractions[k].y[i] / 100;
+            EXPECT_NEAR(sum, 100, 0.2) << mean.x[i] << " MeV/u, model " << model;
+            EXPECT_NEAR(charge, mean.y[i], 0.1) << mean.x[i] << " MeV/u, model " << model;
+        }
+    }
+    // The energies of the nucleus before are not those of one that stays in the target.
+    Blocks().Target().material.SetThickness(50000, ThicknessUnit::MgCm2);
+    EXPECT_NE(CurvesOf(MakeChargeDistributionPlot(Blocks().Stripper(), fragment)).at(0).legend, "E-Distr.");
+}
+
+TEST_F(Stopping, AGammaPeakHoldsTheRateOfItsTable)
+{
+    // 43S: 320 keV, 0.415 microseconds
+    SettingFragment().SetBareZN(16, 27);
+    TuneForSettingFragment();
+    Calculate(16, 27);
+    const std::vector<GammaLine> lines = ListGammaLines();
+    ASSERT_FALSE(lines.empty());
+    const std::vector<Curve> curves = CurvesOf(MakeIsomericGammaPlot());
+    ASSERT_EQ(curves.size(), lines.size() + 1);
+    EXPECT_NEAR(Area(curves[0]), lines[0].GetRate(), 0.001 * lines[0].GetRate());
+    const Celement other(16, 26);
+    EXPECT_EQ(CurvesOf(MakeIsomericGammaPlot(&other)).size(), 1u);
+
+    // 35 m at about 4.2 Tm: beta gamma = 0.50, so 233 ns pass for the ion and 261 ns in the laboratory.
+    const IsomerLevel& level = lines[0].level;
+    const double proper_us = -std::log2(level.decayFraction) * level.halfLife_us;
+    EXPECT_NEAR(proper_us, 0.233, 0.008);
+    EXPECT_NEAR(level.flightTime_us / proper_us, 1.118, 0.01);
+}

@@ -17,10 +17,15 @@ const char* const ModelNames[] = {"0-Winger", "1-Leon", "2-Shima", "3-GLOBAL+W",
 constexpr int ModelCount = std::size(ModelNames);
 constexpr char EnergyTitle[] = "Energy after material (MeV/u)";
 
+// Fills ChargeDistribution(). The mean is that of these fractions, which make the rates; where they are narrower than one
+// charge, the formula from which a model starts lies up to 0.2 beside it.
 double Equilibrium(const Celement& ion, double energy_MeVu, const Compound& material, int model)
 {
     const Temporarily chosen(Options().chargeModel, model);
-    return CalcChargeStateDistribution(ion, energy_MeVu, material, true);
+    CalcChargeStateDistribution(ion, energy_MeVu, material, true);
+    double mean = 0;
+    for (int i = 0; i < ion.GetZ(); ++i) mean += (ion.GetZ() - i) * ChargeDistribution()[i];
+    return mean;
 }
 
 std::vector<double> MakeEnergies(int leastIntervals)

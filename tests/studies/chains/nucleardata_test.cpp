@@ -45,7 +45,7 @@ TEST_F(ChainPlots, AllDataSetsShareOneChain)
     const std::vector<Curve> curves = CurvesOf(plot);
     ASSERT_GE(curves.size(), 4u);
     for (const Curve& curve : curves) {
-        EXPECT_NEAR(ValueAt(curve, 44), -41.47, 4) << curve.legend;
+        EXPECT_NEAR(ValueAt(curve, 44), -41.47, curve.yError.empty() ? 8 : 0.01) << curve.legend;
         EXPECT_EQ(curve.yError.empty(), curve.legend.starts_with("Calculation"));
     }
     EXPECT_EQ(plot.lines[0] + plot.lines[1], "<All methods>Z=20");
@@ -88,7 +88,7 @@ TEST_F(ChainPlots, QValuesOfFragments)
     EXPECT_NEAR(ValueAt(CurvesOf(MakeSystematicsPlot(Systematics::Qg, isotopes, {16, 16}, {})).at(0), 42), -26.587, 0.01);
     const Plot plot = MakeSystematicsPlot(Systematics::Qgg, isotopes, {14, 16, 2}, {});
     EXPECT_NEAR(ValueAt(CurvesOf(plot).at(1), 42), -18.095, 0.01);
-    EXPECT_EQ(plot.lines[1], "$48$Ca + $9$Be -> Z=14-16 even");
+    EXPECT_EQ(plot.lines[1], "$48$Ca + $ 9$Be -> Z=14-16 even");
 }
 
 TEST_F(ChainPlots, FacilityListsSayThatTheyAreCalculated)

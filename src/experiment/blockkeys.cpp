@@ -23,23 +23,7 @@
 
 namespace {
 
-// Numbers of one line, in order; where the line ends early the others keep their values.
-template <class... T>
-void Scan(const std::string& text, T&... values)
-{
-    const char* next = text.c_str();
-    const auto scan = [&](auto& value) {
-        double number = NoValue;
-        next = ScanDouble(number, next);
-        if (HasValue(number)) value = static_cast<std::decay_t<decltype(value)>>(std::clamp(number, -1e9, 1e9));
-    };
-    (scan(values), ...);
-}
-
-void CalibrationKey(KeyExchange& file, const char* key, Calibration& calibration)
-{
-    if (const auto text = file.Line(key, PrintCalibration(calibration))) ParseCalibration(*text, calibration);
-}
+constexpr Limits MatrixElement{-1e9, 1e9}, Length_m{0, 1e5}, Turn_deg{-360, 360}, Rigidity_Tm{0, 1e6};
 
 // ---- optics
 
@@ -65,8 +49,8 @@ void OpticsKeys(KeyExchange& file, BLOCK_Optic& block)
 
     for (auto [key, fit] : {std::pair("B-fitting", &block.bFit), std::pair("S-fitting", &block.sFit)}) {
         if (file.IsWriting() && fit->use == 0) continue;
-        const auto text = file.Line(key, Format("%d %d %.3f %.3f", fit->use, fit->gate, fit->lower, fit->upper));
-        if (text) Scan(*text, fit->use, fit->gate, fit->lower, fit->upper);
+        file.Numbers(key, Format("%d %d %.3f %.3f", fit->use, fit->gate, fit->lower, fit->upper),
+                     {fit->use, fit->gate, fit->lower, fit->upper});
     }
 
     std::string calibration = block.GetCalibrationFileName(), cosy = block.GetCosyFileName();
@@ -87,12 +71,12 @@ void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
     matrix.SetUnits(OpticsUnits::Mm);
     for (int row = 0; row < 6; ++row) {
         std::string line;
-        for (int column = 0; column < 6; ++column) AppendNumber(line, matrix(row, column));
-        const auto text = file.Line(Format("Row%d", row + 1).c_str(), line);
-        double v[6];
-        for (int column = 0; column < 6; ++column) v[column] = matrix(row, column);
-        if (text) Scan(*text, v[0], v[1], v[2], v[3], v[4], v[5]);
-        for (int column = 0; column < 6; ++column) matrix(row, column) = v[column];
+        std::vector<KeyValue> elements;
+        for (int column = 0; column < 6; ++column) {
+            AppendNumber(line, matrix(row, column));
+            elements.emplace_back(matrix(row, column), MatrixElement);
+        }
+        file.Numbers(Format("Row%d", row + 1).c_str(), line, elements);
     }
     if (file.IsReading()) block.matrix = matrix;
 
@@ -103,18 +87,14 @@ void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
         second.SetUnits(OpticsUnits::Mm);
         for (int output = 0; output < 6; ++output) {
             std::string line;
-            for (int j = 0; j < 6; ++j) {
-                for (int k = 0; k <= j; ++k) AppendNumber(line, second[output](j, k));
-            }
-            const auto text = file.Line(Format("T%d", output + 1).c_str(), line);
-            const char* next = text ? text->c_str() : nullptr;
+            std::vector<KeyValue> elements;
             for (int j = 0; j < 6; ++j) {
                 for (int k = 0; k <= j; ++k) {
-                    double value = NoValue;
-                    next = ScanDouble(value, next);
-                    if (HasValue(value)) second[output](j, k) = value;
+                    AppendNumber(line, second[output](j, k));
+                    elements.emplace_back(second[output](j, k), MatrixElement);
                 }
             }
+            file.Numbers(Format("T%d", output + 1).c_str(), line, elements);
         }
         if (file.IsReading()) block.second = second;
     }
@@ -136,8 +116,10 @@ void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
         for (std::string row; int(block.higherOrders.size()) < count && std::getline(rows, row);) {
             HighOrderElement term;
             term.Parse(row);
-            if (term.order >= 0) block.higherOrders.push_back(term);
+            if (term.order >= 0 && std::abs(term.coefficient) <= Limits::Largest) block.higherOrders.push_back(term);
         }
+        const int taken = int(block.higherOrders.size());
+        if (taken < count) file.Complain("ThirdOrder", Format("only %d of %d rows are sound", taken, count));
         block.SetHighOrder(!block.higherOrders.empty());
     }
 }
@@ -178,7 +160,7 @@ void Settings(KeyExchange& file, BLOCK_Wedge& block)
     file.Int("Direction", block.plane, "x=0, y=1", 0, 1);
     file.Int("DirectReverse", block.orientation, "0-direct, 1-KOVA reverse, 2-COSY", 0, 2);
     double angle_mrad = block.GetAngle();
-    file.Number("Angle", angle_mrad, "mrad", "wedge slope for the mode (0-Wedge)");
+    file.Number("Angle", angle_mrad, Limits{-1570, 1570}, "mrad", "wedge slope for the mode (0-Wedge)");
     std::string target = block.GetTargetName();
     file.Text("CalculateForBlock", target, "name of a block further down");
     file.Int("Porder", block.polynomial.order, "polynom order 1-4", 1, 4);
@@ -208,13 +190,13 @@ void Settings(KeyExchange& file, BLOCK_D& block)
 {
     file.Section("DipoleSettings");
     double brho_Tm = block.GetBrho();
-    file.Number("Brho", brho_Tm, "Tm", "setting rigidity");
+    file.Number("Brho", brho_Tm, Rigidity_Tm, "Tm", "setting rigidity");
     file.Number("Radius", block.radius_m, "m", "central trajectory");
-    file.Number("Angle", block.angle_deg, "deg", "bending angle");
+    file.Number("Angle", block.angle_deg, Turn_deg, "deg", "bending angle");
     file.Number("EntranceCurvature", block.entrance.curvature, "1/m", "1/R of the pole face, TRANSPORT 16.12");
     file.Number("ExitCurvature", block.exit.curvature, "1/m", "1/R of the pole face, TRANSPORT 16.13");
-    file.Number("Beta1angle", block.entrance.angle_deg, "deg", "rotation of the entrance face, TRANSPORT 2.0");
-    file.Number("Beta2angle", block.exit.angle_deg, "deg", "rotation of the exit face, TRANSPORT 2.0");
+    file.Number("Beta1angle", block.entrance.angle_deg, Turn_deg, "deg", "rotation of the entrance face, TRANSPORT 2.0");
+    file.Number("Beta2angle", block.exit.angle_deg, Turn_deg, "deg", "rotation of the exit face, TRANSPORT 2.0");
     file.Switch("Calculate2Order", block.calculateSecondOrder, "compute second-order matrices");
     file.Number("Code4_N", block.n, "", "field index n, TRANSPORT 4");
     file.Number("Code4_B", block.beta, "", "second-order field coefficient beta, TRANSPORT 4");
@@ -272,7 +254,7 @@ void Settings(KeyExchange& file, BLOCK_Drift& block)
     file.Number("sextRad", block.sextRadius_cm, "cm", "half-aperture of the sextupole");
     file.Number("sextMagnField", block.sextField_kG, "kG", "its pole-tip field");
     file.Number("Voltage", block.voltage_kV, "kV", "electrostatic quadrupole");
-    file.Number("CorrespondBrho", block.matchingBrho_Tm, "Tm", "rigidity for which the fields hold");
+    file.Number("CorrespondBrho", block.matchingBrho_Tm, Rigidity_Tm, "Tm", "rigidity for which the fields hold");
     file.Number("CorrespondErho", block.matchingErho, "J/C", "electric rigidity for which the voltage holds");
     file.Switch("Include 2nd order", block.includeSecondOrder);
     int shown = block.GetShowLength();
@@ -287,7 +269,7 @@ void Settings(KeyExchange& file, BLOCK_Rotate& block)
 {
     file.Section("RotateSettings");
     double angle_deg = block.GetAngle();
-    file.Number("Angle", angle_deg, "deg", "Beam rotation angle (0,90,-90,180)", "%.1f");
+    file.Number("Angle", angle_deg, Turn_deg, "deg", "Beam rotation angle (0,90,-90,180)", "%.1f");
     if (file.IsReading()) block.SetAngle(angle_deg);
 }
 
@@ -304,9 +286,9 @@ void Settings(KeyExchange& file, BLOCK_ED& block)
 {
     file.Section("ElecDipSettings");
     file.Number("E_F", block.field_kVm, "KV/m", "electric field");
-    file.Number("gap", block.gap_m, "m", "distance between plates");
+    file.Number("gap", block.gap_m, Positive, "m", "distance between plates");
     file.Number("Radius", block.radius_m, "m", "central trajectory");
-    file.Number("Angle", block.angle_deg, "deg", "bending angle");
+    file.Number("Angle", block.angle_deg, Turn_deg, "deg", "bending angle");
     file.Int("Direction", block.direction, "X=0 or Y=1", 0, 1);
     file.Int("BendType", block.bendType, "0-cyl,1-sph,2-tor", 0, 2);
     file.Number("TorRad", block.toroidalRadius_m, "m", "second radius of toroidal plates");
@@ -319,15 +301,15 @@ void Settings(KeyExchange& file, BLOCK_GFS& block)
 {
     file.Section("GasFSSettings");
     double brho_Tm = block.GetBrho(), density = block.GetDensity(), pressure_Torr = block.GetPressure();
-    file.Number("Brho", brho_Tm, "Tm", "setting rigidity");
+    file.Number("Brho", brho_Tm, Rigidity_Tm, "Tm", "setting rigidity");
     file.Number("Radius", block.radius_m, "m", "central trajectory");
-    file.Number("Angle", block.angle_deg, "deg", "bending angle");
-    file.Number("Length", block.gasLength_m, "m", "gas path");
+    file.Number("Angle", block.angle_deg, Turn_deg, "deg", "bending angle");
+    file.Number("Length", block.gasLength_m, Length_m, "m", "gas path");
     file.Switch("AutoCalculate", block.lengthFromArc, "1-gas path = arc length, 0-as given");
     file.Switch("OptionSetMean", block.tuneOnMeanCharge, "rigidity for 0-the setting charge, 1-the mean charge");
     file.Number("CoefExchange", block.exchangeCoefficient, "", "charge exchange, for dBrho/Brho");
-    file.Number("Density", density, "g/cm3", "at 760 Torr");
-    file.Number("Presure", pressure_Torr, "Torr");
+    file.Number("Density", density, NotNegative, "g/cm3", "at 760 Torr");
+    file.Number("Presure", pressure_Torr, NotNegative, "Torr");
     int filled = block.IsGasEnabled();
     file.Int("GasFill", filled, "1-filled, 0-empty", 0, 1);
     if (file.IsReading()) {
@@ -346,7 +328,7 @@ void RFKeys(KeyExchange& file, RFGap& block)
     file.Int("EUmode", mode, "0-ElectrField, 1-Voltage", 0, 1);
     file.Int("RFmode", block.rfMode, "0-beam, 1-manually", 0, 1);
     double frequency_MHz = block.GetRFManual();
-    file.Number("RFmanual", frequency_MHz, "MHz", "", "%.3f");
+    file.Number("RFmanual", frequency_MHz, NotNegative, "MHz", "", "%.3f");
     if (file.IsReading()) {
         block.SetVoltageGiven(mode);
         block.SetRFManual(frequency_MHz);
@@ -364,12 +346,12 @@ void FieldKeys(KeyExchange& file, RFGap& block)
 void Settings(KeyExchange& file, BLOCK_Kicker& block)
 {
     file.Section("KickerSettings");
-    file.Number("La", block.La_m, "m", "distance before electrodes", "%f");
-    file.Number("Lelectrode", block.electrodeLength_m, "m", "electrodes length", "%f");
-    file.Number("Lb", block.Lb_m, "m", "distance after electrodes", "%f");
+    file.Number("La", block.La_m, Length_m, "m", "distance before electrodes", "%f");
+    file.Number("Lelectrode", block.electrodeLength_m, Length_m, "m", "electrodes length", "%f");
+    file.Number("Lb", block.Lb_m, Length_m, "m", "distance after electrodes", "%f");
     RFKeys(file, block);
     double gap_mm = block.GetGap();
-    file.Number("Gap", gap_mm, "mm", "gap between electrodes", "%.3f");
+    file.Number("Gap", gap_mm, Positive, "mm", "gap between electrodes", "%.3f");
     if (file.IsReading()) block.SetGap(gap_mm);
     FieldKeys(file, block);
     file.Int("XYdirection", block.plane, "0 - x, 1 -y", 0, 1);
@@ -382,11 +364,11 @@ void Settings(KeyExchange& file, BLOCK_Kicker& block)
 void Settings(KeyExchange& file, BLOCK_Buncher& block)
 {
     file.Section("BuncherSettings");
-    file.Number("La", block.La_m, "m", "drift before the gap", "%f");
-    file.Number("Lb", block.Lb_m, "m", "drift after the gap", "%f");
+    file.Number("La", block.La_m, Length_m, "m", "drift before the gap", "%f");
+    file.Number("Lb", block.Lb_m, Length_m, "m", "drift after the gap", "%f");
     RFKeys(file, block);
     double gap_m = block.GetGap();
-    file.Number("Gap", gap_m, "m", "", "%.3f");
+    file.Number("Gap", gap_m, Positive, "m", "", "%.3f");
     if (file.IsReading()) block.SetGap(gap_m);
     FieldKeys(file, block);
     file.Int("ttf_mode", block.transitFactorMode, "0-calc, 1-manually", 0, 1);
@@ -441,11 +423,10 @@ void Settings(KeyExchange& file, BLOCK_Delay& block)
     for (const Table& t : tables) {
         EfficiensyRegion(&r)[3] = t.table.regions;
         file.Switch(t.use, t.table.use);
-        const auto limits = file.Line(t.limits, Format("%d,%d,%d", r[0].limit, r[1].limit, r[2].limit));
-        if (limits) Scan(*limits, r[0].limit, r[1].limit, r[2].limit);
+        file.Numbers(t.limits, Format("%d,%d,%d", r[0].limit, r[1].limit, r[2].limit), {r[0].limit, r[1].limit, r[2].limit});
         if (t.values == nullptr) continue;
-        const auto values = file.Line(t.values, Format("%.6g,%.6g,%.6g", r[0].value, r[1].value, r[2].value), t.unit);
-        if (values) Scan(*values, r[0].value, r[1].value, r[2].value);
+        file.Numbers(t.values, Format("%.6g,%.6g,%.6g", r[0].value, r[1].value, r[2].value),
+                     {{r[0].value, NotNegative}, {r[1].value, NotNegative}, {r[2].value, NotNegative}}, t.unit);
     }
     for (int i = 0; i < 3; ++i) {
         EfficiensyRegionFile& table = block.rateEfficiency.regions[i].file;
@@ -462,8 +443,9 @@ void Settings(KeyExchange& file, BLOCK_Fit& block)
     file.Int("Operand", block.operand, "0 \"=\", 1 \">\", 2 \"<\"", 0, 2);
     file.Switch("Active", block.active);
     file.Int("SecOrder", block.secondOrderCode, "ijk", 111, 666);
-    for (int code = block.secondOrderCode; code > 0; code /= 10) {
-        if (code % 10 < 1 || code % 10 > 6) block.secondOrderCode = 111;
+    if (const std::string code = std::to_string(block.secondOrderCode); code.find_first_not_of("123456") != code.npos) {
+        if (file.IsReading()) file.Complain("SecOrder", code + " has other digits than 1 to 6");
+        block.secondOrderCode = 111;
     }
     file.Number("Value", block.value);
     file.Number("Precision", block.precision);
@@ -516,16 +498,26 @@ std::string PrintCalibration(const Calibration& calibration)
                   direct ? calibration.GetOffset() : calibration.GetInverseOffset(), calibration.GetName().c_str());
 }
 
-void ParseCalibration(const std::string& text, Calibration& calibration)
+std::string ParseCalibration(const std::string& text, Calibration& calibration)
 {
     int direct = 1;
     double slope = 1, offset = 0;
-    const char* next = ScanDouble(offset, ScanDouble(slope, ScanInt(direct, text.c_str())));
+    std::string word;
+    const char* next = text.c_str();
+    for (int i = 0; i < 3 && next; ++i) next = ScanWord(word, next);
+    const std::string fault = TakeValues(next ? std::string(text.c_str(), next) : text, {direct, slope, offset});
+    if (!fault.empty()) return fault;
     direct == 1 ? calibration.SetDirect(slope, offset) : calibration.SetInverse(slope, offset);
     if (next != nullptr && *next == ',') {
         const std::string name = next + 1;
         calibration.SetName(name.substr(0, name.find(' ')));
     }
+    return "";
+}
+
+void CalibrationKey(KeyExchange& file, const char* key, Calibration& calibration)
+{
+    if (const auto text = file.Line(key, PrintCalibration(calibration))) file.Complain(key, ParseCalibration(*text, calibration));
 }
 
 void SlitKeys(KeyExchange& file, BLOCK& block)
@@ -537,11 +529,10 @@ void SlitKeys(KeyExchange& file, BLOCK& block)
         int use = slits.IsUsed(), show = slits.IsShown(), aperture = slits.IsApertureUsed(), joint = slits.IsSymmetric();
         double left = slits.GetLeft(), leftLimit = slits.GetLeftBound();
         double right = slits.GetRight(), rightLimit = slits.GetRightBound();
-        const auto action = file.Line(names[plane][0], Format("%d,%d,%d", use, show, aperture), "", "Use 1/0, Show 1/0, UseApp 1/0");
-        const auto size = file.Line(names[plane][1], Format("%d,%.4f,%.4f,%.4f,%.4f", joint, left, leftLimit, right, rightLimit),
-                                    "mm", comments[plane]);
-        if (action) Scan(*action, use, show, aperture);
-        if (size) Scan(*size, joint, left, leftLimit, right, rightLimit);
+        file.Numbers(names[plane][0], Format("%d,%d,%d", use, show, aperture), {use, show, aperture}, "",
+                     "Use 1/0, Show 1/0, UseApp 1/0");
+        file.Numbers(names[plane][1], Format("%d,%.4f,%.4f,%.4f,%.4f", joint, left, leftLimit, right, rightLimit),
+                     {joint, left, leftLimit, right, rightLimit}, "mm", comments[plane]);
         if (file.IsReading()) {
             slits = SlitLimits();
             slits.SetLeftBound(leftLimit, CrossingRule::AsGiven);
@@ -557,8 +548,8 @@ void SlitKeys(KeyExchange& file, BLOCK& block)
     if (block.IsOptical()) {
         file.Switch("X-Use", block.planes[0].useAngularAcceptance);
         file.Switch("Y-Use", block.planes[1].useAngularAcceptance);
-        file.Number("X-Value", block.planes[0].angularAcceptance_mrad, "mrad");
-        file.Number("Y-Value", block.planes[1].angularAcceptance_mrad, "mrad");
+        file.Number("X-Value", block.planes[0].angularAcceptance_mrad, NotNegative, "mrad");
+        file.Number("Y-Value", block.planes[1].angularAcceptance_mrad, NotNegative, "mrad");
         file.Int("AcceptanceShape", static_cast<BLOCK_Optic&>(block).acceptanceShape, "0-rectangle, 1-ellipse", 0, 1);
     }
     if (file.IsReading()) block.ResetDistributions();
@@ -594,26 +585,27 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
         written.SetDefect(used, defectMode == 1);
         if (written.GetDefect() == used) (defectMode == 1 ? percent : micron) = written.GetLimit(defectMode == 1 ? 0 : 1);
     }
-    const auto defect = file.Line("Defect", Format("%d,%.6g,%.6g", defectMode, percent, micron), "", "0-%, 1-micron; percent, micron");
-    const auto energy = file.Line("ResolutionE", Format("%d,%.6g,%.6g", energyMode, energyPercent, energy_MeV), "", "0-%, 1-MeV; percent, MeV");
-    const auto others = file.Line("Resolution2", Format("%.6g,%.6g,%.6g", time_ns, x_mm, y_mm), "", "ns,mm,mm");
+    file.Numbers("Defect", Format("%d,%.6g,%.6g", defectMode, percent, micron),
+                 {{defectMode, {0, 1}}, {percent, NotNegative}, {micron, NotNegative}}, "", "0-%, 1-micron; percent, micron");
+    file.Numbers("ResolutionE", Format("%d,%.6g,%.6g", energyMode, energyPercent, energy_MeV),
+                 {{energyMode, {0, 1}}, {energyPercent, NotNegative}, {energy_MeV, NotNegative}}, "", "0-%, 1-MeV; percent, MeV");
+    file.Numbers("Resolution2", Format("%.6g,%.6g,%.6g", time_ns, x_mm, y_mm),
+                 {{time_ns, NotNegative}, {x_mm, NotNegative}, {y_mm, NotNegative}}, "", "ns,mm,mm");
 
     if (file.IsReading()) {
         const bool mayBeReversed = block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material;
-        if (layer) SetMaterial(material, *layer, ingredients, mayBeReversed);
+        const auto complain = [&](const std::string& key, const std::string& fault) { file.Complain(key.c_str(), fault); };
+        if (layer) SetMaterial(material, *layer, ingredients, mayBeReversed, complain);
         material.SetMainIngredient(main);
-        if (defect) Scan(*defect, defectMode, percent, micron);
         material.EnableDefect(false);    // so that neither value changes the other
         material.SetDefect(std::max(percent, 0.0), false);
         material.SetDefect(std::max(micron, 0.0), true);
         material.SetDefectInMicrons(defectMode == 1);
         material.EnableDefect(true);
         if (material.GetThickness() > 0) material.UpdateDefect();
-        if (energy) Scan(*energy, energyMode, energyPercent, energy_MeV);
         material.SetResolutionMode(energyMode);
         material.SetEntry(0, energyPercent);
         material.SetEntry(1, energy_MeV);
-        if (others) Scan(*others, time_ns, x_mm, y_mm);
         material.SetResolutionCoef0(time_ns);
         material.SetResolutionCoef1(x_mm);
         material.SetResolutionCoef2(y_mm);
@@ -648,11 +640,11 @@ void BlockKeys(KeyExchange& file, BLOCK& block)
     double length_m = block.GetLength(true);
     file.Text("Name", name);
     file.Switch("Available", isEnabled);
-    if (block.IsOptical()) file.Number("Length", length_m, "m");
+    if (block.IsOptical()) file.Number("Length", length_m, Length_m, "m");
     if (file.IsReading()) {
         if (!name.empty()) block.SetName(name);
         block.SetEnabled(isEnabled);
-        if (block.IsOptical() && length_m >= 0) block.SetLength(length_m, true);
+        if (block.IsOptical()) block.SetLength(length_m, true);
     }
 
     file.Section("Slits");

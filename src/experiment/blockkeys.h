@@ -12,4 +12,5 @@ void SlitKeys(KeyExchange& file, BLOCK& block);     // of any block
 void MaterialKeys(KeyExchange& file, BLOCK& block); // of a layer of matter
 
 std::string PrintCalibration(const Calibration& calibration);
-void ParseCalibration(const std::string& text, Calibration& calibration);
+std::string ParseCalibration(const std::string& text, Calibration& calibration);    // why it was not taken, or ""
+void CalibrationKey(KeyExchange& file, const char* key, Calibration& calibration);

@@ -35,19 +35,31 @@ std::string NucleusText(const Celement& nucleus)
     return std::to_string(nucleus.GetA()) + std::string(ElementSymbol(nucleus.GetZ()));
 }
 
-// Nothing when the text names no nucleus.
-std::optional<Celement> ReadNucleus(const std::string& text)
+// The nucleus that a key names, as "48Ca", with any charges behind it. Nothing, and a complaint, when it names none.
+std::optional<Celement> ReadNucleus(KeyExchange& file, const char* key, const std::string& text)
 {
     Celement nucleus;
     nucleus.Parse(text);
-    const std::string symbol = LowerCase(Trim(ElementSymbol(nucleus.GetZ()))), mass = std::to_string(nucleus.GetA());
-    const bool isNamed = LowerCase(text).find(symbol) != text.npos && text.find(mass) != text.npos;
-    return isNamed && nucleus.GetN() <= MaxN ? std::optional(nucleus) : std::nullopt;
+    const std::string given = LowerCase(TrimBlanks(text, true)), name = LowerCase(Trim(NucleusText(nucleus)));
+    if (!given.starts_with(name) || std::isalpha((unsigned char)given[name.size()]) || nucleus.GetN() > MaxN) {
+        file.Complain(key, text.substr(0, 40) + " is not a nucleus (write as 86Kr)");
+        return std::nullopt;
+    }
+    std::string charges = given.substr(name.size()), word;
+    std::replace(charges.begin(), charges.end(), '+', ' ');
+    for (const char* next = ScanWord(word, charges.c_str()); next; next = ScanWord(word, next)) {
+        int charge;
+        const std::string fault = KeyValue(charge, {1, double(nucleus.GetZ())}).Take(word);
+        if (fault.empty()) continue;
+        file.Complain(key, "the charge " + fault);
+        break;
+    }
+    return nucleus;
 }
 
 void NucleusKey(KeyExchange& file, const char* key, Celement& nucleus)
 {
-    if (const auto text = file.Line(key, NucleusText(nucleus))) nucleus = ReadNucleus(*text).value_or(nucleus);
+    if (const auto text = file.Line(key, NucleusText(nucleus))) nucleus = ReadNucleus(file, key, *text).value_or(nucleus);
 }
 
 // ---- options
@@ -173,7 +185,7 @@ void BeamKeys(KeyExchange& file)
     BEAM& beam = BeamEmittance();
     for (BEAM* each : {&beam, &BeamAxisOffset(), &OptBeam()}) each->SetUnits(OpticsUnits::Mm);
     const char* const widths[] = {"BX", "BT", "BY", "BF", "BL", "BD"};
-    for (int i = 0; i < 6; ++i) file.Number(widths[i], beam[i], units[i], "", "%.4f");
+    for (int i = 0; i < 6; ++i) file.Number(widths[i], beam[i], Limits{0, 1e5}, units[i], "", "%.4f");
     const char* const shapes[] = {"ShapeX", "ShapeT", "ShapeY", "ShapeF", "ShapeL", "ShapeD"};
     for (int i = 0; i < 6; ++i) {
         constexpr int Done = 32768;    // a working mark
@@ -184,7 +196,8 @@ void BeamKeys(KeyExchange& file)
     if (file.IsReading()) beam.NormalizeCardWords();
     const char* const offsets[] = {"ShiftX", "AngleX", "ShiftY", "AngleY"};
     for (int i = 0; i < 4; ++i) {
-        file.Number(offsets[i], BeamAxisOffset()[i], units[i], i ? "" : "beam respect to the spectrometer axis", "%.4f");
+        file.Number(offsets[i], BeamAxisOffset()[i], Limits{-1e5, 1e5}, units[i],
+                    i ? "" : "beam respect to the spectrometer axis", "%.4f");
     }
     const char* const fitted[] = {"OptBeam_X", "OptBeam_T", "OptBeam_Y", "OptBeam_P", "OptBeam_L", "OptBeam_D"};
     for (int i = 0; i < 6; ++i) {
@@ -198,17 +211,17 @@ void ProjectileKeys(KeyExchange& file)
     file.Section("projectile");
     Cproj& beam = Projectile();
     if (const auto text = file.Line("Projectile", NucleusText(beam) + std::to_string(beam.GetQ()) + "+")) {
-        beam.SetNucleus(ReadNucleus(*text).value_or(beam));
+        beam.SetNucleus(ReadNucleus(file, "Projectile", *text).value_or(beam));
     }
     double energy_MeVu = beam.energy_MeVu, intensity = beam.GetIntensity();
     IntensityUnit unit = beam.GetIntensityUnit();
-    file.Number("Energy", energy_MeVu, "MeV/u", "", "%.6f");
-    file.Number("Intensity", intensity, "", "", "%.6g");
+    file.Number("Energy", energy_MeVu, Limits{0, 1e6, true}, "MeV/u", "", "%.6f");
+    file.Number("Intensity", intensity, Limits{0, 1e24}, "", "", "%.6g");
     file.Choice("IntensityUnit", unit, 3, "0-enA, 1-pnA, 2-pps, 3-kW");
-    file.Number("RFfrequency", beam.rfFrequency_MHz, "MHz", "", "%.4f");
-    file.Number("BunchLength", beam.bunchWidth_ns, "ns", "FWHM", "%.4f");
+    file.Number("RFfrequency", beam.rfFrequency_MHz, NotNegative, "MHz", "", "%.4f");
+    file.Number("BunchLength", beam.bunchWidth_ns, NotNegative, "ns", "FWHM", "%.4f");
     if (file.IsReading()) {
-        if (energy_MeVu > 0) beam.energy_MeVu = energy_MeVu;
+        beam.energy_MeVu = energy_MeVu;
         beam.SetIntensity(intensity, unit);
     }
 }
@@ -220,7 +233,7 @@ void FragmentKeys(KeyExchange& file)
     std::string name = NucleusText(fragment);
     for (int i = 0; i < fragment.GetNumChargeStates(); ++i) name += " " + std::to_string(fragment.GetCharge(i)) + "+";
     const auto text = file.Line("Reglage", name);
-    if (text && ReadNucleus(*text)) fragment.Parse(*text);
+    if (text && ReadNucleus(file, "Reglage", *text)) fragment.Parse(*text);
     bool onBeam = fragment.GetFlag();
     file.Switch("ReglageOnBeam", onBeam, "1-Yes, 0-No");
     if (file.IsReading()) {
@@ -243,16 +256,19 @@ void FissionKeys(KeyExchange& file, StoredOptions& stored)
     for (int region = 0; region < 3; ++region) {
         // A nucleus set by hand must survive: nucleus, cross section, excitation energy, its width, still the default.
         AF_FissileNucleus& nucleus = AbrasionFissionRegions().nuclei[region];
-        const auto text = file.Line(Format("AF_nucleus%d", region).c_str(),
+        const std::string key = Format("AF_nucleus%d", region);
+        const auto text = file.Line(key.c_str(),
                                     NucleusText(nucleus) + Format(",%.4g,%.4g,%.4g,%d", nucleus.crossSection_mb,
                                                                   nucleus.excitation_MeV, nucleus.width_MeV, nucleus.isDefault));
-        if (!text || text->find(',') == text->npos) continue;
-        const std::optional<Celement> read = ReadNucleus(text->substr(0, text->find(',')));
+        if (!text) continue;
+        const size_t comma = std::min(text->find(','), text->size());
+        const std::optional<Celement> read = ReadNucleus(file, key.c_str(), text->substr(0, comma));
         if (!read) continue;
         double crossSection = nucleus.crossSection_mb, energy = nucleus.excitation_MeV, width = nucleus.width_MeV;
         int isDefault = 0;
-        const char* next = ScanDouble(crossSection, text->c_str() + text->find(','));
-        ScanInt(isDefault, ScanDouble(width, ScanDouble(energy, next)));
+        constexpr Limits Excitation{0, 1e5};
+        file.Complain(key.c_str(), TakeValues(text->substr(comma), {{crossSection, NotNegative}, {energy, Excitation},
+                                                                    {width, Excitation}, isDefault}));
         nucleus.SetParameters(*read, crossSection, energy, width);
         nucleus.isDefault = isDefault != 0;
     }
@@ -292,22 +308,18 @@ void PlotKeys(KeyExchange& file, StoredOptions& stored)
     file.Section("plots");
     OptionKeys(file, OptionsOf({"Plots"}), stored);
     file.Number("Shift of TOF for RF", stored.options.TofShift, "ns", "for dE-TOF plot with RF", "%.4f");
-    Calibration& tke = Experiment().tkeCalibration;
-    if (const auto text = file.Line("TKE calibration", PrintCalibration(tke))) ParseCalibration(*text, tke);
+    CalibrationKey(file, "TKE calibration", Experiment().tkeCalibration);
 }
 
 void GateKeys(KeyExchange& file)
 {
     for (int i = 0; i < GateCount; ++i) {
         o_gate& gate = MonteCarloGates()[i];
-        const auto values = file.Line(Format("G%d_gate", i + 1).c_str(),
-                                      Format("%d %d %.4f %.4f", gate.enabled, gate.logic, gate.lower, gate.upper));
-        if (values) {
-            int enabled = 0;
-            ScanDouble(gate.upper, ScanDouble(gate.lower, ScanInt(gate.logic, ScanInt(enabled, values->c_str()))));
-            gate.enabled = enabled != 0;
-            gate.logic = std::clamp(gate.logic, 0, 2);
-        }
+        int enabled = gate.enabled;
+        constexpr Limits Any{-1e99, 1e99};
+        file.Numbers(Format("G%d_gate", i + 1).c_str(), Format("%d %d %.4f %.4f", enabled, gate.logic, gate.lower, gate.upper),
+                     {enabled, {gate.logic, {0, 2}}, {gate.lower, Any}, {gate.upper, Any}});
+        gate.enabled = enabled != 0;
     }
     for (int i = 0; i < GateCount; ++i) {
         TransPlot_component& c = MonteCarloGates()[i].component;
@@ -322,7 +334,9 @@ void GateKeys(KeyExchange& file)
             const char* next = ScanInt(fold, ScanInt(c.quantity, text->c_str()));
             ScanWord(c.stopLabel, ScanWord(c.startLabel, ScanWord(c.blockLabel, next, 5), 5), 5);
             c.foldWithRF = fold != 0;
-            if (c.quantity < 0 || c.quantity >= RayQuantity::Count) c.quantity = 0;
+            if (c.quantity >= 0 && c.quantity < RayQuantity::Count) continue;
+            file.Complain(Format("G%d_component", i + 1).c_str(), "there is no such quantity");
+            c.quantity = 0;
         }
     }
 }

@@ -116,13 +116,19 @@ std::optional<std::string> KeyExchange::Line(const char* key, const std::string&
     return found ? std::optional(found->Text()) : std::nullopt;
 }
 
-void KeyExchange::Number(const char* key, double& value, const char* unit, const char* comment, const char* format)
+bool KeyExchange::Numbers(const char* key, const std::string& present, const std::vector<KeyValue>& values,
+                          const char* unit, const char* comment)
+{
+    const auto text = Line(key, present, unit, comment);
+    if (text) Complain(key, TakeValues(*text, values));
+    return text.has_value();
+}
+
+void KeyExchange::Number(const char* key, double& value, Limits limits, const char* unit, const char* comment,
+                         const char* format)
 {
     const auto text = Line(key, Format(format, FiniteOrNoValue(value)), unit, comment);
-    if (!text || text->empty()) return;
-    const std::string fault = FindNumberFault(*text, -std::numeric_limits<double>::max(), std::numeric_limits<double>::max());
-    if (fault.empty()) value = *ReadNumber(*text);
-    Complain(key, fault);
+    if (text) Complain(key, KeyValue(value, limits).Take(*text));
 }
 
 void KeyExchange::Complain(const char* key, const std::string& fault)
@@ -143,10 +149,7 @@ void KeyExchange::ComplainAboutUnknownSections()
 void KeyExchange::Int(const char* key, int& value, const char* comment, int low, int high)
 {
     const auto text = Line(key, std::to_string(value), "", comment);
-    if (!text || text->empty()) return;
-    const std::string fault = FindNumberFault(*text, low, high);
-    if (fault.empty()) value = *ReadInteger(*text);
-    Complain(key, fault);
+    if (text) Complain(key, KeyValue(value, {double(low), double(high)}).Take(*text));
 }
 
 void KeyExchange::Switch(const char* key, bool& value, const char* comment)

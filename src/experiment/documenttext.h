@@ -1,5 +1,7 @@
 #pragma once
 
+#include "experiment/keyvalues.h"
+
 #include <limits>
 #include <map>
 #include <optional>
@@ -48,7 +50,7 @@ public:
 //         file.Section("DipoleSettings");
 //         file.Number("Radius", dipole.radius_m, "m", "central trajectory");
 //
-// When reading, a variable keeps its value where the file has no sound one.
+// When reading, a variable keeps its value where the file has no sound one, and that is told among the problems.
 class KeyExchange {
 public:
     struct Names {
@@ -67,6 +69,11 @@ public:
 
     void Section(const char* name);
     void Number(const char* key, double& value, const char* unit = "", const char* comment = "",
+                const char* format = "%.7g")
+    {
+        Number(key, value, Limits(), unit, comment, format);
+    }
+    void Number(const char* key, double& value, Limits limits, const char* unit = "", const char* comment = "",
                 const char* format = "%.7g");
     void Int(const char* key, int& value, const char* comment = "", int low = std::numeric_limits<int>::min(),
              int high = std::numeric_limits<int>::max());
@@ -84,6 +91,9 @@ public:
     // Several values in one line. Writes the present text; reading gives the one of the file, nothing without it.
     std::optional<std::string> Line(const char* key, const std::string& present, const char* unit = "",
                                     const char* comment = "");
+    // The same for a line of numbers, which reading takes. True when the file has it.
+    bool Numbers(const char* key, const std::string& present, const std::vector<KeyValue>& values, const char* unit = "",
+                 const char* comment = "");
     void WriteRows(std::string_view rows);                // behind the key written last
     std::string_view ReadRows(const char* key);           // behind a key
 

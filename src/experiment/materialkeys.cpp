@@ -1,7 +1,7 @@
 #include "experiment/materialkeys.h"
 
+#include "experiment/keyvalues.h"
 #include "nucdata/compound.h"
-#include "platform/novalue.h"
 #include "platform/profile.h"
 #include "platform/text.h"
 
@@ -25,29 +25,32 @@ MaterialTexts PrintMaterial(const Compound& material)
 }
 
 void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients,
-                 bool mayBeReversed)
+                 bool mayBeReversed, const KeyComplaint& complain)
 {
+    constexpr double Heaviest_u = 350, Densest_gcm3 = 1000, Steepest_deg = 89.999;
     int count = 1, unit = material.GetUnit(), isGas = material.IsGas();
-    double thickness = material.GetThickness(), density = material.GetDensity(), angle = material.GetAngle();
-    const char* next = ScanInt(unit, ScanInt(count, layer.c_str()));
-    ScanInt(isGas, ScanDouble(angle, ScanDouble(density, ScanDouble(thickness, next))));
+    double thickness = std::nan(""), density = material.GetDensity(), angle = material.GetAngle();
+    complain("detector", TakeValues(layer, {{count, {1, Compound::MaxIngredients}}, {unit, {0, 7}},
+                                            {thickness, mayBeReversed ? Limits() : NotNegative},
+                                            {density, {0, Densest_gcm3, true}}, {angle, {-Steepest_deg, Steepest_deg}},
+                                            {isGas, {0, 1}}}));
 
     // The elements first, since they would change the density.
-    count = std::clamp(count, 1, int(Compound::MaxIngredients));
     for (int i = 1; i < Compound::MaxIngredients; ++i) material.SetIngredientUsed(i, i < count);
     for (int i = 0; i < count; ++i) {
         if (!ingredients[i]) continue;
         int Z = material.GetIngredientZ(i), atoms = 1;
-        double mass_u = NoValue;
-        ScanDouble(mass_u, ScanInt(atoms, ScanInt(Z, ingredients[i]->c_str())));
-        material.SetIngredientZ(i, std::clamp(Z, 1, 100));
-        material.SetIngredientAtoms(i, std::max(atoms, 1));
-        if (mass_u > 0) material.SetIngredientMass(i, mass_u);
+        double mass_u = 0;    // that of the element as it is found
+        complain(IngredientKey(i), TakeValues(*ingredients[i], {{Z, {1, 100}}, {atoms, {1, 1e6}}, {mass_u, {0, Heaviest_u}}}));
+        material.SetIngredientZ(i, Z);
+        material.SetIngredientAtoms(i, atoms);
+        if (mass_u >= Z) material.SetIngredientMass(i, mass_u);
+        else if (mass_u > 0) complain(IngredientKey(i), Format("a mass of %g is less than Z", mass_u));
     }
     isGas == 1 ? material.SetGas() : material.SetSolid();
     if (density > 0) material.SetDensity(density);
-    if (std::abs(angle) < 90) material.SetAngle(angle);
-    if (thickness >= 0 || (mayBeReversed && HasValue(thickness))) material.SetThickness(thickness, std::clamp(unit, 0, 7));
+    material.SetAngle(angle);
+    if (!std::isnan(thickness)) material.SetThickness(thickness, unit);
 }
 
 void WriteCompoundToProfile(ProfileFile& file, const std::string& section, const Compound& material)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,6 +23,7 @@ struct MaterialTexts {
 constexpr const char* LayerComment = "Number,State,Thickness,density,angle,SolidGas";
 constexpr const char* IngredientComment = "Z,Atoms,Mass";
 MaterialTexts PrintMaterial(const Compound& material);
-// Layers of a reversed line have a negative thickness; elsewhere that is a fault and changes nothing.
+// Layers of a reversed line have a negative thickness. A value with a fault changes nothing, and its key is told.
+using KeyComplaint = std::function<void(const std::string& key, const std::string& fault)>;
 void SetMaterial(Compound& material, const std::string& layer, const std::array<std::optional<std::string>, 5>& ingredients,
-                 bool mayBeReversed = false);
+                 bool mayBeReversed = false, const KeyComplaint& complain = [](auto&, auto&) {});

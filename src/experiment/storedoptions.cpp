@@ -1,5 +1,6 @@
 #include "experiment/storedoptions.h"
 
+#include "experiment/keyvalues.h"
 #include "nucdata/collision/csfile.h"
 #include "nucdata/tables/mass.h"
 #include "platform/files.h"
@@ -587,10 +588,20 @@ std::string OptionKey::Print(StoredOptions& from) const
     return text;
 }
 
+// What documents hold goes into the rates; other settings may be times of 1e20 s.
+static std::string FindRangeFault(const OptionKey& key, const std::string& text)
+{
+    const double largest = key.documentKey ? Limits::Largest : 1e99;
+    const Limits limits{std::max(key.low, -largest), std::min(key.high, largest)};
+    int whole;
+    double real;
+    return (std::holds_alternative<FieldOf<int>>(key.field) ? KeyValue(whole, limits) : KeyValue(real, limits)).Take(text);
+}
+
 bool OptionKey::Parse(const std::string& text, StoredOptions& to) const
 {
     const std::optional<double> number = ReadNumber(text);
-    const bool fits = FindNumberFault(text, low, high).empty();
+    const bool fits = FindRangeFault(*this, text).empty();
     if (const auto* of = std::get_if<FieldOf<int>>(&field)) {
         const std::optional<int> value = ReadInteger(text);
         const bool isRaised = raise && value && *number < low;
@@ -630,8 +641,7 @@ std::string OptionKey::FindFault(const std::string& text) const
 {
     if (std::holds_alternative<FieldOf<std::string>>(field) || text.empty() || low == None) return "";
     if (std::holds_alternative<FieldOf<Colour>>(field)) return text + " is not a colour (red,green,blue)";
-    const std::string fault = FindNumberFault(text, low, high);
-    return fault.empty() ? text + " is too large" : fault;
+    return FindRangeFault(*this, text);
 }
 
 void OptionKey::SetDefault(StoredOptions& to) const

@@ -20,6 +20,7 @@ int StandardN(int Z, double& mass)
         mass = Z;
         return 0;
     }
+    mass = std::min<double>(mass, Z + MaxN);
     const int N = static_cast<int>(mass - Z);
     return mass - Z - N > 0.5 ? N + 1 : N;
 }

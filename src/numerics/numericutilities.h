@@ -74,3 +74,6 @@ inline long double InverseBinomial(int n, int k) { return n < k ? 1 : Factorial(
 void ZeroDoubles(double* array, int count);
 void FillDoubles(double* array, double value, int size_bytes);
 void CopyDoubles(double* destination, const double* source, int count);
+
+// The point at or below a place on a grid, from 0 to the last one, whatever the place is: also infinite or no number.
+inline int IndexWithin(double place, int last) { return !(place > 0) ? 0 : place < last ? static_cast<int>(place) : last; }

@@ -156,6 +156,15 @@ std::string FindNumberFault(std::string_view text, double low, double high)
         right[comma] = '.';
         return shown + " is not a number (write " + right + ")";
     }
+    // A unit or a note may follow, but "1OO" and "1 000" are not 1.
+    const std::string_view number = SkipPlus(text);
+    double read;
+    const char* const end = number.data() + number.size();
+    const std::string_view rest(std::from_chars(number.data(), end, read).ptr, end);
+    const std::string word = Trim(rest);
+    if (!word.empty() && word[0] != ';' && (!IsBlank(rest[0]) || std::isdigit((unsigned char)word[0]))) {
+        return shown + " is not a number";
+    }
     return *value < low ? shown + Format(" is less than %g", low) : *value > high ? shown + Format(" is more than %g", high) : "";
 }
 

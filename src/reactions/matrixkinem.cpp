@@ -8,6 +8,7 @@
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution2.h"
+#include "numerics/numericutilities.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/text.h"
@@ -179,7 +180,7 @@ double MatrixKinem::GetAcceptance(int plane, double angle_mrad) const
 {
     if (acceptance[plane].empty()) return 1;
     const double place = (angle_mrad / widest + 1) / 2 * AcceptancePoints;
-    const int i = std::clamp(static_cast<int>(place), 0, AcceptancePoints - 1);
+    const int i = IndexWithin(place, AcceptancePoints - 1);
     const double share = std::clamp(place - i, 0.0, 1.0);
     return (1 - share) * acceptance[plane][i] + share * acceptance[plane][i + 1];
 }
@@ -259,7 +260,7 @@ double MatrixKinem::ProjectMatrix()
         const double density = GetDensity(rings[i]);
         if (density <= 0) continue;
         const double from = (rings[i].low - low) / step, to = (rings[i].high - low) / step;
-        for (int k = std::max(static_cast<int>(from + 0.5), 0); k <= std::min(static_cast<int>(to + 0.5), n); k++) {
+        for (int k = IndexWithin(from + 0.5, n); k <= IndexWithin(to + 0.5, n); k++) {
             const double inside = std::min(to, k + 0.5) - std::max(from, k - 0.5);
             if (inside > 0) energies.GetValues()[k] += density * inside * (k == 0 || k == n ? 2 : 1);
         }
@@ -282,7 +283,7 @@ std::vector<double> MatrixKinem::GetSpectrum(const std::vector<double>& energies
     const double low = spread.GetLowEdge(), step = (spread.GetHighEdge() - low) / n;
     const auto shareBelow = [&](double x) {
         const double place = std::clamp((x - low) / step, 0.0, static_cast<double>(n));
-        const int i = std::min(static_cast<int>(place), n - 1);
+        const int i = IndexWithin(place, n - 1);
         const double t = place - i, a = spread.GetValueAt(i), b = spread.GetValueAt(i + 1);
         return (below[i] + (a + (b - a) * t / 2) * t) / below[n];
     };

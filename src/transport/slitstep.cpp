@@ -439,16 +439,21 @@ void Walk::CutSetByGate(const distribution& passes, int component)
         const double p1 = set[e4P].GetXAt(i), p2 = set[e4P].GetXAt(i + 1);
         const double x1 = set[component].GetValueAt(i), x2 = set[component].GetValueAt(i + 1);
         if (std::max(x1, x2) < low || std::min(x1, x2) > high) continue;
-        for (const double x : {std::clamp(x1, low, high), std::clamp(x2, low, high)})
-            UpdateMinMax(InterpolateLinear(x1, p1, x2, p2, x), first, last);
+        for (const double x : {std::clamp(x1, low, high), std::clamp(x2, low, high)}) {
+            const double p = InterpolateLinear(x1, p1, x2, p2, x);    // rounded beyond the last point it would find no ions
+            UpdateMinMax(std::clamp(p, std::min(p1, p2), std::max(p1, p2)), first, last);
+        }
     }
     if (!(last > first)) {
         set[e4I].Clear();
         return;
     }
     MoveSet(first, last);
-    for (int i = 0; i <= n; ++i)
-        set[e4I].ScaleBin(i, std::clamp(passes.Value(set[component].GetValueAt(i)) / top, 0.0, 1.0));
+    for (int i = 0; i <= n; ++i) {
+        // The outer points now lie on the edges; rounding must not decide whether they pass.
+        const double x = set[component].GetValueAt(i), at = i == 0 || i == n ? std::clamp(x, low, high) : x;
+        set[e4I].ScaleBin(i, std::clamp(passes.Value(at) / top, 0.0, 1.0));
+    }
     set.ClearSetFlag();
     if (set.Regrid()) set.CombineComponent2(true);
 }

@@ -70,6 +70,7 @@ static bool HasChargeColumn(const BLOCK& block)
 
 // dp/p of the beam.
 static double GetBeamMomentumSpread() { return std::max(BeamEmittance()[5], 1e-6) * 0.01; }
+static int GetBeamMomentumShape() { return BeamEmittance().cards[5].GetParam1(); }
 
 // The energy of a fragment where the beam has this one.
 static double EnergyOfFragment(const Ccalc& record, double beamEnergy, const Compound& material)
@@ -158,61 +159,16 @@ void Walk::CalcTargetSlitsDistribution()
     }
 }
 
-bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
+// What the reaction and the momentum spread of the beam add to the mean energy of a fragment behind the target.
+void Walk::FillMomentumSpread(const Ccalc& record, double meanEnergy, distribution& fromMomentum)
 {
     Scratch::Frame frame(scratch);
     const OptionRecord& o = Options();
-    BLOCK_Cible& target = Target();
-    BLOCK_Stripper& stripper = Blocks().Stripper();
-    const Cproj& beam = Projectile();
+    const BLOCK_Cible& target = Target();
+    const Compound& material = target.material;
     const bool isBeam = record.GetFlag();
     const int mechanism = o.mechanism;
 
-    record.SetQ(record.GetCharge(0));
-    // Where the stripper makes fragments too, both cross sections weight their energies.
-    const bool bothMake = mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
-    if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
-    target.chargeFactor = stripper.chargeFactor = 1;
-
-    const double spread = GetBeamMomentumSpread();
-    const int momentumShape = BeamEmittance().cards[5].GetParam1();
-    const double beamMomentum = mechanism == Mechanism::Isol
-                                    ? MomentumFromEnergy(record, CalcFragmentEnergyRange(record, false).mean)
-                                    : MomentumFromEnergy(beam, beam.energy_MeVu);
-    target.momentumIn.FillShape(momentumShape, beamMomentum, beamMomentum * spread);
-
-    distribution& energies = scratch.New();
-    if (mechanism == Mechanism::Isol) {    // ions of a source, already free of the target
-        ConvertMomentumToEnergyDistribution(record, target.momentumIn, energies);
-        target.momentumOut = target.momentumIn;
-        record.Put(ColEnergyDeviation, energies.ComputeMoments());
-        record.Put(ColEnergyAfterTarget, energies.GetMean());
-        for (int plane = 0; plane < 2; ++plane)
-            target.planes[plane].positionIn = target.planes[plane].positionOut = Initial(plane).currS;
-        return true;
-    }
-
-    // From every depth of the target comes another energy.
-    const double meanEnergy = CalcTargetEnergyDistributions(record, energies);
-    Dump(energies, "X1 carre square, MeV/u");
-    if (!(target.GetTransmission() > 0)) return false;
-
-    const double E0 = beam.energy_MeVu, thickness = target.GetThickness();
-    const Compound& material = target.material;
-
-    // Fission and two-body fragments: a sphere of energies instead of a width.
-    distribution& fromReaction = scratch.New();
-    double kinematicHalfWidth = 0;
-    if (wide) {
-        if (!(kinematics.ProjectMatrix() > 0)) return false;
-        fromReaction = kinematics.GetDistribution();
-        fromReaction.ShiftAxis(-kinematics.GetCentralValue());
-        const double width = kinematics.GetDistribution().GetHighEdge() - kinematics.GetDistribution().GetLowEdge();
-        const double ratio = FragmentVelocityRatioInTarget(beam, record, E0);
-        kinematicHalfWidth = std::abs(kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(E0, ratio)) - width) / 2;
-    }
-
-    // Momentum width by the reaction, around the mean energy.
     double asymmetry = 0, energyShift = 0;
     const double width = GammaFromEnergy(meanEnergy) * MomentumWidthDefaultModel(record, isBeam);
     if (mechanism == Mechanism::Fragmentation && !isBeam && o.widthMethod != ConvolutionWidth) {
@@ -238,97 +194,171 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     right = std::max(right, 1e-4);
 
     // A spread that arises before the end of the target grows on the rest of the way, since slow ions lose more.
-    const double growth = isBeam ? GetSpreadGrowthOfBeam(material) : GetSpreadGrowth(record, E0, material);
+    const double growth = isBeam ? GetSpreadGrowthOfBeam(material)
+                                 : GetSpreadGrowth(record, Projectile().energy_MeVu, material);
     left *= growth;
     right *= growth;
     const double p = MomentumFromEnergy(record, meanEnergy);
-    const double beamSpread = p * spread * growth;
+    const double beamSpread = p * GetBeamMomentumSpread() * growth;
 
     distribution& byReaction = scratch.New();
     byReaction.FillAsymGaussNormalized(-4 * left, 4 * right, 0, left, right, false);
     distribution& ofBeam = scratch.New();
-    ofBeam.FillShape(momentumShape, p, beamSpread);
+    ofBeam.FillShape(GetBeamMomentumShape(), p, beamSpread);
     distribution& momenta = scratch.New();
     Convolve(momenta, {&byReaction, &ofBeam}, LinearMethod);
-    distribution& fromMomentum = scratch.New();
     ConvertMomentumToEnergyDistribution(record, momenta, fromMomentum);
     fromMomentum.ShiftAxis(energyShift - meanEnergy);
+}
 
-    // Straggling of the beam before the reaction and of the fragment behind it, in the middle of the target.
+// Straggling of the beam before the reaction and of the fragment behind it, in the middle of the target (MeV/u).
+static double GetStragglingInTarget(const Ccalc& record, const Compound& material)
+{
+    const Cproj& beam = Projectile();
+    const double E0 = beam.energy_MeVu, thickness = material.GetEntry3();
     const double defect = (EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, E0, material)) / 2;
     const double atMiddle = GetEnergyAfterLayer(beam, E0, material, thickness / 2);
     const double ofProjectile = atMiddle > 0 ? GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
     const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, atMiddle, material, thickness / 2)
                                            : GetEnergyStraggling(record, E0, material, thickness);
-    const double straggling = Hypot(ofProjectile, ofFragment, defect);
+    return Hypot(ofProjectile, ofFragment, defect);
+}
 
-    // Fission fragments of different excitation, and the widening of their energies in the rest of the target.
-    distribution& ramp = scratch.New();
-    bool useRamp = false;
-    double excitationWidth = 0;
-    if (wide) {
-        using Kind = MatrixKinem::Kind;
-        double up = 0, down = 0;
-        int count = 0;
-        const MatrixKinem::EnergyRecord& middle = kinematics.GetRecord(Kind::MidTarget);
-        if (mechanism != Mechanism::TwoBody)
-            for (Kind kind : {Kind::LessExcited, Kind::MoreExcited}) {
-                const MatrixKinem::EnergyRecord& other = kinematics.GetRecord(kind);
-                if (!(other.lowest > 0)) continue;
-                up += std::abs(middle.highest - other.highest);
-                down += std::abs(middle.lowest - other.lowest);
-                ++count;
-            }
-        if (count == 2) up /= 2, down /= 2;
-        excitationWidth = (up + down) / 2;
+// Straggling in the shape of the options, together with a Gaussian of another cause.
+void Walk::FillStraggling(double straggling, double otherWidth, distribution& result)
+{
+    Scratch::Frame frame(scratch);
+    const int shape = Options().EnergyStragShape;
+    FillGauss(result, shape == 0 ? Hypot(otherWidth, straggling) : otherWidth, 4);
+    if (shape != 1) return;
+    distribution& loss = scratch.New();
+    FillLosses(loss, straggling);
+    Convolve(result, {&scratch.Copy(result), &loss}, SplineMethod);
+}
 
-        const auto afterHalf = [&](double energy) {
-            return GetEnergyAfterLayerSigned(record, energy, material, thickness / 2);
-        };
-        MatrixKinem::EnergyRecord& carried = kinematics.GetRecord(Kind::Transported);
-        carried = {afterHalf(middle.lowest), afterHalf(middle.reference), afterHalf(middle.highest), middle.maxAngle};
-        const MatrixKinem::EnergyRecord& behind = kinematics.GetRecord(Kind::AfterTarget);
-        const double lower = (carried.reference - carried.lowest) - (behind.reference - behind.lowest);
-        const double upper = (carried.highest - carried.reference) - (behind.highest - behind.reference);
-        if (lower > 0 && upper > 0) {
-            const double r = lower / upper;
-            const double b = (1 / r + 2 - r) / (r + 1 / r);
-            ramp.FillRamp(-lower, std::max(b, 0.0), upper, std::max((1 - b) / r + 1, 0.0));
-            useRamp = true;
+// The sphere of fission and two-body fragments has other sizes too (MeV/u): where the beam is faster, and for fragments
+// of another excitation.
+static double GetSphereUncertainty(MatrixKinem& kinematics, const Ccalc& record)
+{
+    const Cproj& beam = Projectile();
+    const double width = kinematics.GetDistribution().GetHighEdge() - kinematics.GetDistribution().GetLowEdge();
+    const double ratio = FragmentVelocityRatioInTarget(beam, record, beam.energy_MeVu);
+    const double byDepth = std::abs(kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(beam.energy_MeVu, ratio)) - width) / 2;
+
+    using Kind = MatrixKinem::Kind;
+    double up = 0, down = 0;
+    int count = 0;
+    const MatrixKinem::EnergyRecord& middle = kinematics.GetRecord(Kind::MidTarget);
+    if (Options().mechanism != Mechanism::TwoBody)
+        for (Kind kind : {Kind::LessExcited, Kind::MoreExcited}) {
+            const MatrixKinem::EnergyRecord& other = kinematics.GetRecord(kind);
+            if (!(other.lowest > 0)) continue;
+            up += std::abs(middle.highest - other.highest);
+            down += std::abs(middle.lowest - other.lowest);
+            ++count;
         }
-    }
+    if (count == 2) up /= 2, down /= 2;
+    return Hypot(byDepth, (up + down) / 2);
+}
 
-    double gaussWidth = Hypot(kinematicHalfWidth, excitationWidth);
-    if (o.EnergyStragShape == 0) gaussWidth = Hypot(gaussWidth, straggling);
+// How the energies of the sphere widen in the rest of the target. False when they do not.
+static bool FillSphereWidening(MatrixKinem& kinematics, const Ccalc& record, const Compound& material, distribution& ramp)
+{
+    using Kind = MatrixKinem::Kind;
+    const MatrixKinem::EnergyRecord& middle = kinematics.GetRecord(Kind::MidTarget);
+    const auto afterHalf = [&](double energy) {
+        return GetEnergyAfterLayerSigned(record, energy, material, material.GetEntry3() / 2);
+    };
+    MatrixKinem::EnergyRecord& carried = kinematics.GetRecord(Kind::Transported);
+    carried = {afterHalf(middle.lowest), afterHalf(middle.reference), afterHalf(middle.highest), middle.maxAngle};
+    const MatrixKinem::EnergyRecord& behind = kinematics.GetRecord(Kind::AfterTarget);
+    const double lower = (carried.reference - carried.lowest) - (behind.reference - behind.lowest);
+    const double upper = (carried.highest - carried.reference) - (behind.highest - behind.reference);
+    if (!(lower > 0 && upper > 0)) return false;
+    const double r = lower / upper;
+    const double b = (1 / r + 2 - r) / (r + 1 / r);
+    ramp.FillRamp(-lower, std::max(b, 0.0), upper, std::max((1 - b) / r + 1, 0.0));
+    return true;
+}
+
+// The energies by the depth of the reaction, with all that spreads them. Those of ions that stop lie below 0.
+void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, double meanEnergy, distribution& result)
+{
+    Scratch::Frame frame(scratch);
+    const Compound& material = Target().material;
+    distribution& fromMomentum = scratch.New();
+    FillMomentumSpread(record, meanEnergy, fromMomentum);
     distribution& strag = scratch.New();
-    FillGauss(strag, gaussWidth, 4);
-    if (o.EnergyStragShape == 1) {
-        distribution& gauss = scratch.Copy(strag);
-        distribution& loss = scratch.New();
-        FillLosses(loss, straggling);
-        Convolve(strag, {&gauss, &loss}, SplineMethod);
-    }
+    FillStraggling(GetStragglingInTarget(record, material), wide ? GetSphereUncertainty(kinematics, record) : 0, strag);
     Dump(strag, "straggling in target, MeV/u");
     Dump(fromMomentum, "from P, MeV/u");
-    if (useRamp) Dump(ramp, "carre2-fission, MeV/u");
 
-    if (!isBeam) {
+    if (!record.GetFlag()) {
         double width = 0;
-        for (const distribution* part : {&energies, &strag, &fromMomentum})
-            width += part->GetHighEdge() - part->GetLowEdge();
-        distribution& sharp = scratch.Copy(energies);
-        AverageOverSteps(sharp, width / energies.GetLastIndex(), energies);
+        for (const distribution* part : {&byDepth, &strag, &fromMomentum}) width += part->GetHighEdge() - part->GetLowEdge();
+        AverageOverSteps(scratch.Copy(byDepth), width / byDepth.GetLastIndex(), byDepth);
     }
+    if (!wide) return Convolve(result, {&byDepth, &strag, &fromMomentum}, SplineMethod);
+
+    // Fission and two-body fragments: a sphere of energies, which later cuts need apart from the rest.
+    distribution& ramp = scratch.New();
+    const bool widens = FillSphereWidening(kinematics, record, material, ramp);
+    if (widens) Dump(ramp, "carre2-fission, MeV/u");
+    distribution& sphere = scratch.Copy(kinematics.GetDistribution());
+    sphere.ShiftAxis(-kinematics.GetCentralValue());
+    distribution& all = scratch.New();
+    Convolve(all, {&fromMomentum, &strag, widens ? &ramp : nullptr}, LinearMethod);
+    Convolve(energySpread, {&all, &byDepth}, SplineMethod);
+    Convolve(result, {&sphere, &energySpread}, SplineMethod);
+    kinematics.ShiftEnergy(result.GetMean() - kinematics.GetCentralValue());
+    energySpread.ShiftAxis(-energySpread.GetMean());
+}
+
+// Ions of a source are already free of the target.
+void Walk::LeaveIonSource(Ccalc& record)
+{
+    BLOCK_Cible& target = Target();
+    distribution& energies = scratch.New();
+    ConvertMomentumToEnergyDistribution(record, target.momentumIn, energies);
+    target.momentumOut = target.momentumIn;
+    record.Put(ColEnergyDeviation, energies.ComputeMoments());
+    record.Put(ColEnergyAfterTarget, energies.GetMean());
+    for (int plane = 0; plane < 2; ++plane)
+        target.planes[plane].positionIn = target.planes[plane].positionOut = Initial(plane).currS;
+}
+
+bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
+{
+    Scratch::Frame frame(scratch);
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const Compound& material = target.material;
+    const Cproj& beam = Projectile();
+    const int mechanism = o.mechanism;
+
+    record.SetQ(record.GetCharge(0));
+    // Where the stripper makes fragments too, both cross sections weight their energies.
+    const bool bothMake = mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
+    if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
+    target.chargeFactor = stripper.chargeFactor = 1;
+
+    const double beamMomentum = mechanism == Mechanism::Isol
+                                    ? MomentumFromEnergy(record, CalcFragmentEnergyRange(record, false).mean)
+                                    : MomentumFromEnergy(beam, beam.energy_MeVu);
+    target.momentumIn.FillShape(GetBeamMomentumShape(), beamMomentum, beamMomentum * GetBeamMomentumSpread());
+    if (mechanism == Mechanism::Isol) {
+        LeaveIonSource(record);
+        return true;
+    }
+
+    // From every depth of the target comes another energy.
+    distribution& byDepth = scratch.New();
+    const double meanEnergy = CalcTargetEnergyDistributions(record, byDepth);
+    Dump(byDepth, "X1 carre square, MeV/u");
+    if (!(target.GetTransmission() > 0) || (wide && !(kinematics.ProjectMatrix() > 0))) return false;
     distribution& result = scratch.New();
-    if (wide) {
-        distribution& all = scratch.New();
-        Convolve(all, {&fromMomentum, &strag, useRamp ? &ramp : nullptr}, LinearMethod);
-        Convolve(energySpread, {&all, &energies}, SplineMethod);
-        Convolve(result, {&fromReaction, &energySpread}, SplineMethod);
-        kinematics.ShiftEnergy(result.GetMean() - kinematics.GetCentralValue());
-        energySpread.ShiftAxis(-energySpread.GetMean());
-    } else
-        Convolve(result, {&energies, &strag, &fromMomentum}, SplineMethod);
+    SpreadTargetEnergies(record, byDepth, meanEnergy, result);
     Dump(result, "TargetE, MeV/u with negative");
 
     const double leaving = KeepPositivePart(result);
@@ -338,8 +368,8 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     record.Put(ColEnergyAfterTarget, result.GetMean());
     if (HasChargeColumn(target)) target.chargeFactor = SelectCharge(record, material, result, false);
 
-    const double lateral = (GetLateralStraggling(record, meanEnergy, material, thickness) +
-                            GetLateralStraggling(beam, meanEnergy, material, thickness)) / 2;
+    const double lateral = (GetLateralStraggling(record, meanEnergy, material, target.GetThickness()) +
+                            GetLateralStraggling(beam, meanEnergy, material, target.GetThickness())) / 2;
     SpreadPositions(target, lateral);
     ConvertEnergyToMomentumDistribution(record, result, target.momentumOut);
     return true;

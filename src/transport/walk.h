@@ -90,6 +90,10 @@ private:
 
     // ---- target
     double CalcTargetEnergyDistributions(Ccalc& record, distribution& energies);
+    void SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, double meanEnergy, distribution& result);
+    void FillMomentumSpread(const Ccalc& record, double meanEnergy, distribution& fromMomentum);
+    void FillStraggling(double straggling, double otherWidth, distribution& result);
+    void LeaveIonSource(Ccalc& record);
     double CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn);
     double SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget);
     void SpreadPositions(BLOCK& block, double lateral_mm);

@@ -24,6 +24,7 @@
 #include "windows/panes/showsetup.h"
 
 #include "drive.h"
+#include "examplesetup.h"
 #include "programfiles.h"
 #include "scripteduser.h"
 
@@ -354,6 +355,21 @@ TEST_F(Shell, AReversedLineTransmits)
     EXPECT_EQ(static_cast<BLOCK_Compound*>(FindBlockOfKind(BlockKind::Wedge, 1))->material.GetThickness(), -200);
 }
 
+// On the way back an achromatic wedge is achromatic too.
+TEST_F(Shell, AReversedWedgeKeepsTheFocus)
+{
+    for (const ReverseKind kind : {ReverseKind::GoForward, ReverseKind::GoBackwards}) {
+        OpenExample();
+        BeamEmittance()[5] = 0.2;
+        ASSERT_EQ(ReverseConfiguration(kind), "");
+        window->RefreshAll();
+        Choose(Tune);
+        Ccalc record(SettingFragment());
+        EXPECT_GT(TransmitNucleus(record, {.store = true}), 0.9) << int(kind);
+        EXPECT_LT(FindLastOptical()->planes[0].positionIn.GetSigma(), 1.5) << int(kind);
+    }
+}
+
 TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)
 {
     const int points = Options().NP;
@@ -439,7 +455,10 @@ TEST(TransportImport, ElementsBecomeBlocks)
                                 "-10. -1. 2. 0. 0.001 'F1';\n"
                                 "SENTINEL\n"
                                 "3. 9.;\n", deck), "");
+    Options().chargeStatesOn = 1;
+    FollowDistributionPoints();
     BuildFromTransport(deck);
+    EXPECT_EQ(Options().NP, Options().NPsimple);
 
     EXPECT_EQ(Projectile().GetA(), 1);
     BLOCK* tuning = Blocks().Stripper().GetNext();

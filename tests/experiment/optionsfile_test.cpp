@@ -103,7 +103,7 @@ TEST_F(OptionsFile, DamagedNumbersBecomeDefaults)
     EXPECT_EQ(o.MCtransform, 2);
     EXPECT_EQ(Settings().plots.rfDivider, 1);
     EXPECT_EQ(o.Sigma0, 90);
-    EXPECT_EQ(o.sigmaCorr[0], 1);
+    EXPECT_EQ(o.sigmaCorr[0], 0);    // "1x" is no number
     EXPECT_EQ(o.chargeModel, 1);    // an unknown charge-state model means Leon
     EXPECT_EQ(o.energyLossMethod, 2);
     EXPECT_EQ(o.mechanism, 0);

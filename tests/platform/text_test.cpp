@@ -108,6 +108,7 @@ TEST(Text, FaultsOfNumbers)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"12", ""},        {"-0.5 ; a note", ""},   {"2,5", "2,5 is not a number (write 2.5)"}, {"1,0,0", "1,0,0 is not a number (write 1.0,0)"},
+        {"1OO", "1OO is not a number"}, {"1 000", "1 000 is not a number"}, {"140 MeV/u", ""},
         {"", " is not a number"}, {"many", "many is not a number"}, {"700", "700 is more than 200"}, {"-7", "-7 is less than -1"},
     };
     for (auto [text, fault] : cases) EXPECT_EQ(FindNumberFault(text, -1, 200), fault) << text;

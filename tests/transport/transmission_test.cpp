@@ -124,6 +124,23 @@ TEST(Transmission, FollowsTheSettingSmoothly)
     }
 }
 
+// The ends of a spectrum that a slit has cut are full of ions. Whether an acceptance keeps them is no matter of rounding.
+TEST(Transmission, RoundingDecidesNothing)
+{
+    Ca48Line line;
+    for (BLOCK_D* dipole : line.dipoles)
+        for (BLOCK_Component& plane : dipole->planes) {
+            plane.useAngularAcceptance = true;
+            plane.angularAcceptance_mrad = 15;
+        }
+    const double first = line.Transmit(14, 25).Get(ColTotalTransmission);
+    ASSERT_GT(first, 1e-5);
+    for (int i = 0; i < 8; ++i) {
+        Projectile().energy_MeVu *= 1 + 1e-13;
+        EXPECT_NEAR(line.Transmit(14, 25).Get(ColTotalTransmission), first, 1e-6 * first);
+    }
+}
+
 // Two slits in a row select momenta by 30 and by 60 mm per percent. What passes both is a piece of the spectrum behind
 // the target, even where the edge of the first one lies inside the second.
 TEST(Transmission, SecondSlitSeesTheCutOfTheFirst)

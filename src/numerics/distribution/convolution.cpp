@@ -43,7 +43,7 @@ void LayOntoGrid(const Samples& component, double lo, double step, int n, double
         const double value = j == 0 || j == component.n ? component.values[j] / 2 : component.values[j];    // half a step
         if (!(value > 0)) continue;
         const double place = std::clamp(first + j * pace, 0.0, static_cast<double>(n));
-        const int i = static_cast<int>(place);
+        const int i = IndexWithin(place, n);
         const double t = place - i, a = t + 2, b = t + 1, d = t - 1, e = t - 2, f = t - 3;
         const double ab = a * b * value / 12, ef = e * f * value / 12, td = t * d;
         sum[i] -= b * td * ef / 10;
@@ -211,8 +211,8 @@ void distribution::AddShifted(const Samples& a, Samples b, double lo, double gri
     for (int j = 0; j <= a.n; j++) {
         if (!(a.values[j] > 0)) continue;
         const double start = lo - (a.xmin + j * a.step);    // of the grid, seen from the middle of this copy
-        const int first = std::max(static_cast<int>((b.xmin - start) / gridStep), 0);
-        const int last = std::min(static_cast<int>((b.xmax - start) / gridStep) + 1, n);
+        const int first = IndexWithin((b.xmin - start) / gridStep, n);
+        const int last = IndexWithin((b.xmax - start) / gridStep + 1, n);
         for (int i = first; i <= last; i++) {
             sum[i] = std::max(sum[i] + a.values[j] * b.Value(start + i * gridStep, method, log), 0.0);
         }

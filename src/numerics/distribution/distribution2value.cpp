@@ -251,10 +251,18 @@ void distribution2::AddInterpolatedX(const distribution2& other, int method, boo
 
 void distribution2::SampleFrom(const distribution2& source, int method, bool log, bool clamp, bool extrapolate)
 {
-    for (int i = 0; i <= n; i++) {
+    // Along rising abscissae the search for each point goes on where that for the last one has ended.
+    const bool straight = method == LinearMethod && !log && source.n > 0 && source.GetOrder().direction > 0;
+    const double *X = source.abscissae.data(), *Y = source.values.data();
+    for (int i = 0, k = 0; i <= n; i++) {
         const double x = abscissae[i];
-        const double v = extrapolate ? source.ValueExtrapolated(x, method, log, clamp)
-                                     : source.Interpolate(x, method, log, clamp);
+        double v;
+        if (straight && x > X[k] && x < X[source.n]) {
+            while (X[k + 1] <= x) k++;
+            v = Y[k] + (Y[k + 1] - Y[k]) * (x - X[k]) / (X[k + 1] - X[k]);
+        } else {
+            v = extrapolate ? source.ValueExtrapolated(x, method, log, clamp) : source.Interpolate(x, method, log, clamp);
+        }
         values[i] = Clamp(clamp, v);
     }
     name = source.name;

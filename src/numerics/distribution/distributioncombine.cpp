@@ -123,6 +123,19 @@ void distribution::SumOf(int count, const distribution* const list[], int method
     ResetStatistics();
 }
 
+// A Gaussian at even steps from a distance on, all in widths. Neighbours differ by a factor that itself changes by a
+// constant one, so three exponentials serve all points.
+static void FillGaussSteps(double* values, int count, double first, double step, double height)
+{
+    double value = height * std::exp(-first * first / 2), factor = std::exp(-step * (first + step / 2));
+    const double change = std::exp(-step * step);
+    for (int i = 0; i < count; i++) {
+        values[i] = value;
+        value *= factor;
+        factor *= change;
+    }
+}
+
 void distribution::FoldVariableGauss(const double* leftWidths, const double* rightWidths, bool narrow)
 {
     double widest = 0;
@@ -134,21 +147,53 @@ void distribution::FoldVariableGauss(const double* leftWidths, const double* rig
     if (widest < 2 * least) return;
 
     const double reachLeft = narrow ? 3 : 4, reachRight = narrow ? 1 : 4;
-    Array<distribution> points(n + 1, distribution(0, 1, n));
-    Array<const distribution*> list(n + 1);
+    const auto leftOf = [&](int i) { return std::max(std::abs(leftWidths[i]), least); };
+    const auto rightOf = [&](int i) { return rightWidths ? std::max(std::abs(rightWidths[i]), least) : leftOf(i); };
+    double lo = 1e50, hi = -1e50;
     for (int i = 0; i <= n; i++) {
-        const double x = GetBinX(i);
-        const double left = std::max(std::abs(leftWidths[i]), least);
-        const double right = rightWidths ? std::max(std::abs(rightWidths[i]), least) : left;
-        if (rightWidths) {
-            points[i].FillAsymGaussNormalized(-reachLeft * left, reachRight * right, x, left, right, true);
-        } else {
-            points[i].FillGauss(-reachLeft * left, reachRight * left, x, left);
-        }
-        list[i] = &points[i];
+        if (!(values[i] > 0)) continue;
+        lo = std::min(lo, GetBinX(i) - reachLeft * leftOf(i));
+        hi = std::max(hi, GetBinX(i) + reachRight * rightOf(i));
     }
-    const Array<double> weights = values;
-    SumOf(n + 1, list.data(), LinearMethod, false, weights.data(), 0);
+    if (!(lo < hi)) {
+        Clear();
+        return;
+    }
+
+    // Each point becomes a peak with half its area on either side, on a grid of its own. Of that the new grid reads off
+    // its values, which add up to that of the point.
+    const double newStep = (hi - lo) / n;
+    PointScratch peakMemory(n + 1), partMemory(n + 1), sumMemory(n + 1);
+    double *const peak = peakMemory.Get(), *const part = partMemory.Get(), *const sum = sumMemory.Get();
+    std::fill_n(sum, n + 1, 0.0);
+    for (int i = 0; i <= n; i++) {
+        if (!(values[i] > 0)) continue;
+        const double left = leftOf(i), right = rightOf(i), before = reachLeft * left;
+        const double ownStep = (before + reachRight * right) / n, start = GetBinX(i) - before;
+        const int below = IndexWithin(before / ownStep, n) + 1;    // points left of the centre
+        FillGaussSteps(peak, below, -reachLeft, ownStep / left, 1 / left);
+        FillGaussSteps(peak + below, n + 1 - below, (below * ownStep - before) / right, ownStep / right, 1 / right);
+
+        constexpr double Rounding = 1e-9;
+        const int first = IndexWithin(std::ceil((start - lo) / newStep - Rounding), n);
+        const int last = IndexWithin((start + n * ownStep - lo) / newStep + Rounding, n);
+        const double offset = (lo - start) / ownStep, pace = newStep / ownStep;
+        double total = 0;
+        for (int k = first; k <= last; k++) {
+            const double place = offset + k * pace;
+            const int j = IndexWithin(place, n - 1);
+            total += part[k] = peak[j] + (place - j) * (peak[j + 1] - peak[j]);
+        }
+        if (total > 0) {
+            const double scale = values[i] / total;
+            for (int k = first; k <= last; k++) sum[k] += scale * part[k];
+        } else {    // a peak that falls between two points would be lost with its weight
+            sum[IndexWithin((GetBinX(i) - lo) / newStep + 0.5, n)] += values[i];
+        }
+    }
+    SetLimits(lo, hi);
+    std::copy_n(sum, n + 1, values.begin());
+    ResetStatistics();
 }
 
 double distribution::CopyNonZeroPart(const distribution& source, bool normalize, int method, bool log)

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "numerics/distribution/distribution.h"
+#include "numerics/numericutilities.h"
 
 // What the source files of distribution share; nobody else needs it.
 
@@ -50,7 +51,7 @@ struct Samples {
     int Locate(double x, double& t) const
     {
         const double place = (x - xmin) / step;
-        const int i = std::clamp(static_cast<int>(place), 0, std::max(n - 1, 0));
+        const int i = IndexWithin(place, std::max(n - 1, 0));
         t = place - i;
         return i;
     }

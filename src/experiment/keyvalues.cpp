@@ -1,0 +1,41 @@
+#include "experiment/keyvalues.h"
+
+#include "platform/text.h"
+
+std::string KeyValue::Take(const std::string& text) const
+{
+    if (text.empty()) return "the value is missing";
+    const std::string fault = FindNumberFault(text, limits.low, limits.high);
+    if (!fault.empty()) return fault;
+    const double number = *ReadNumber(text);
+    if (limits.aboveLow && number == limits.low) return Format("%.40s is not more than %g", text.c_str(), limits.low);
+    if (double* const* real = std::get_if<double*>(&variable)) {
+        **real = number;
+        return "";
+    }
+    const std::optional<int> whole = ReadInteger(text);
+    if (!whole || *whole != number) return Format("%.40s is %s", text.c_str(), whole ? "not a whole number" : "too large");
+    *std::get<int*>(variable) = *whole;
+    return "";
+}
+
+std::string TakeValues(const std::string& text, const std::vector<KeyValue>& values)
+{
+    const std::string numbers = text.substr(0, text.find(';'));
+    std::string faults;
+    const auto tell = [&](const std::string& fault) { faults += (faults.empty() || fault.empty() ? "" : "; ") + fault; };
+    const char* next = numbers.c_str();
+    const auto nextWord = [&] {
+        std::string word;
+        if (next) next = ScanWord(word, next);
+        return word;
+    };
+    for (const KeyValue& value : values) {
+        const std::string word = nextWord();
+        if (word.empty()) return faults;
+        tell(value.Take(word));
+    }
+    // A decimal comma makes two numbers of one, and moves all behind it.
+    if (double surplus; KeyValue(surplus).Take(nextWord()).empty()) tell(Format("there are more than %zu numbers", values.size()));
+    return faults;
+}

@@ -13,7 +13,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "programfiles.h"
-#include "reactions/modelcrosssections.h"
+#include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
 #include "scripteduser.h"
 #include "transport/registry.h"

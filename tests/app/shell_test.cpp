@@ -361,6 +361,7 @@ TEST_F(Shell, AReversedWedgeKeepsTheFocus)
     for (const ReverseKind kind : {ReverseKind::GoForward, ReverseKind::GoBackwards}) {
         OpenExample();
         BeamEmittance()[5] = 0.2;
+        FindLastOptical()->planes[0].slits.SetUsed(false);    // on the way back they would select the momentum
         ASSERT_EQ(ReverseConfiguration(kind), "");
         window->RefreshAll();
         Choose(Tune);

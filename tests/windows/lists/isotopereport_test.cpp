@@ -103,13 +103,13 @@ TEST_F(Report, WhyANucleusHasNoRate)
         }
         EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
     }
-    // 23Na is made, but its rigidity is far from that of 42S: the first magnet takes it out.
+    // 23Na is made, but its rigidity is far from that of 42S: the first slits take it out.
     Options().chargeStatesOn = 0;
     const Rows rows = MakeRows(Celement(11, 12));
     EXPECT_EQ(rows[2], "_Transmission of this isotope is 0!");
     EXPECT_GT(std::stod(Value(rows, "X-Section in target")), 1e-3);
     EXPECT_GT(std::stod(Value(rows, "Target")), 90);
-    EXPECT_EQ(Value(rows, "Dipole 1"), "0");
+    EXPECT_EQ(Value(rows, "I2_slits"), "0");
     EXPECT_EQ(std::stod(Value(rows, "Ion Production Rate")), 0);
     EXPECT_EQ(Value(MakeRows(Projectile()), "X-Section in target"), "beam");
 }

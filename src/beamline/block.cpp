@@ -4,12 +4,14 @@
 #include "beamline/blocks/block_optic.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
+#include "beamline/optics/pathcubic.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"
 #include "nucdata/reglage.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cassert>
 #include <cmath>
 
@@ -356,22 +358,13 @@ int BLOCK::GetTrajectoryState() const
     if (!before || !HasValue(before->referenceRay.position_mm[0])) return -8;
     if (kind == BlockKind::Fit) return -10;
 
-    // the cubic that meets position and slope at both ends
     const double L = 1000 * GetLength(true);
     const MATRIX& own = static_cast<const BLOCK_Optic*>(this)->matrix;
     for (int p = 0; p < 2; ++p) {
-        const double x0 = before->referenceRay.position_mm[p], x1 = referenceRay.position_mm[p];
-        double a0 = std::tan(0.001 * before->referenceRay.angle_mrad[p]);
-        double a1 = std::tan(0.001 * referenceRay.angle_mrad[p]);
-        if (own(2 * p, 2 * p + 1) < 0) {    // the block stands for more than half an oscillation
-            a0 = -a0;
-            a1 = -a1;
-        }
-        const double h = (x1 - x0 - L * a0) / (L * L);
-        const double c3 = 2 * ((a1 - a0) / (2 * L) - h) / L;
-        const double c2 = h - L * c3;
-        double* c = trajectory[p];
-        c[0] = x0, c[1] = a0, c[2] = c2, c[3] = c3;
+        const PathCubic path(L, before->referenceRay.position_mm[p], std::tan(0.001 * before->referenceRay.angle_mrad[p]),
+                             referenceRay.position_mm[p], std::tan(0.001 * referenceRay.angle_mrad[p]),
+                             own(2 * p, 2 * p + 1) < 0);
+        std::copy_n(path.c, 4, trajectory[p]);
     }
     return 1;
 }

@@ -31,7 +31,7 @@ int o_gate::Validate(bool check)
 {
     if (!check) return logic;
     if (component.quantity < 0 || component.quantity >= RayQuantity::Count) component.quantity = 0;
-    const bool needsTwo = component.quantity == RayQuantity::TimeOfFlight || component.quantity == RayQuantity::Length;
+    const bool needsTwo = RayQuantity::NeedsTwoBlocks(component.quantity);
 
     // A gate whose own block is gone would test something else, so it is switched off.
     const auto repair = [&](BLOCK*& reference, bool isNeeded, bool isGone) {

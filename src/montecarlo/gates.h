@@ -9,7 +9,14 @@ class BLOCK;
 
 // Quantities of a ray that plots show and gates test, 0 to 31: position, angle, energy, time of flight, ...
 namespace RayQuantity {
-constexpr int TimeOfFlight = 16, Length = 17, Count = 32;
+enum : int {
+    X, AngleX, Y, AngleY, MomentumDeviation, Radial, Angle, Energy, TKE, Momentum, Brho, Erho,
+    EnergyLoss, Range, Envelope, Deposition, TimeOfFlight, Length,
+    Velocity, VelocityZ, VelocityX, VelocityY, VelocityXY,
+    Mass, A, Z, N, Charge, Electrons, AOverQ, AMinus2Q, AMinus3Q, Count
+};
+constexpr bool NeedsTwoBlocks(int quantity) { return quantity == TimeOfFlight || quantity == Length; }
+constexpr bool IsTakenInside(int quantity) { return quantity == EnergyLoss || quantity == Range || quantity == Deposition; }
 }
 
 // One quantity of a ray at one block; for a time of flight or a length between two blocks.

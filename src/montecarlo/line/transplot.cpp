@@ -104,7 +104,7 @@ int MC_TransPlot::PrepareInputRays()
         double& energy = highest[GetIonCode(ray.Z, ray.N, ray.charge)];
         energy = std::max(energy, ray.energy_MeVu.value + 5 * std::abs(ray.energy_MeVu.spread));
     }
-    for (const auto [code, energy] : highest) {
+    for (const auto& [code, energy] : highest) {
         Creglage charged(code / 1000000, code / 1000 % 1000, code % 1000);
         charged.SetAllCharges(code % 1000);
         charged.SetQ(code % 1000);

@@ -104,4 +104,5 @@ struct EventSource {
     virtual bool Run(int rays, CountGrid& grid) = 0;       // false: there are no more
     virtual void Restart() = 0;                            // all counters, when the grid is emptied
     virtual std::vector<RateLine> GetRates() const = 0;    // the box beside the frame
+    virtual void Stop() {}                                 // the run pauses; it may go on later
 };

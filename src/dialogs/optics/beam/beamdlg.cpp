@@ -38,10 +38,10 @@ TBeamDlg::TBeamDlg(Host host, Cproj& edited, const BeamRequest& request)
     emittance.NormalizeCardWords();
     Require([this] { return isotopeCode != IsotopeCode::None; }, "Particle is unstable!");
 
-    auto* top = new QHBoxLayout;
+    auto *top = new QHBoxLayout, *bottom = new QHBoxLayout;
+    for (QLayout* line : {top, bottom}) line->setSpacing(10);
     for (QWidget* box : {NucleusBox("Ion"), EnergyBox(), IntensityBox()}) top->addWidget(box);
     QWidget* sizes = EmittanceBox();
-    auto* bottom = new QHBoxLayout;
     bottom->addWidget(OffsetBox());
     Row frequency = NumberRow(Frequency, "RF frequency", "MHz", "%.3f", projectile.rfFrequency_MHz, 0);
     Row bunch = NumberRow(BunchLength, "Bunch length", "ns", "%.3f", projectile.bunchWidth_ns, 0);
@@ -213,11 +213,14 @@ void TBeamDlg::ShowIntensities(int except)
 
 QWidget* TBeamDlg::EmittanceBox()
 {
-    QList<Row> rows = {{Gap(), Beside({Radio(Millimetres, "mm"), Radio(Centimetres, "cm")}), Gap(),
-                        "1D - shape\n(Distribution method)", "2D\nmode", "2D - shape\n(Monte Carlo method)",
-                        "Correlated\nwith"}};
+    auto* units = new QHBoxLayout;
+    units->addWidget(Radio(Millimetres, "mm"));
+    units->addWidget(Radio(Centimetres, "cm"));
+    QList<Row> rows = {{Gap(), units, Gap(), "1D - shape\n(Distribution method)", "2D\nmode",
+                        "2D - shape\n(Monte Carlo method)", "Correlated\nwith"}};
     for (int i = 0; i < 6; ++i) {
         rows << Row{CoordinateLabel(i), Edit(Size + i, Positive), Label(Unit + i)} + ShapeCells(i);
+        Control(Size + i)->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
         Enable(Size + i, request.emittance && (request.mode != BeamRequest::SizeAndMomentum || i == 0 || i == 5));
         On(Size + i, [=, this] { TakeTyped(*this, Size + i, GetUnits(*this), emittance, i); });
     }

@@ -26,9 +26,9 @@ bool EditBeam(Host host, Cproj& projectile, const BeamRequest& request = {});
 // The primary beam: ion, energy, intensity, time structure, emittance and its place on the target.
 class TBeamDlg : public TCN1Dlg {
 public:
-    enum Quantity { Energy, TotalEnergy, Rigidity, Momentum, SourceVoltage, QuantityCount };
+    static constexpr int Energy = 0, TotalEnergy = 1, Rigidity = 2, Momentum = 3, SourceVoltage = 4, QuantityCount = 5;
     enum {
-        EnergyCell = 17541, EnergyChoice = 17550,           // + Quantity
+        EnergyCell = 17541, EnergyChoice = 17550,           // + the quantity above
         IntensityCell = 17514, IntensityChoice = 27520,     // + IntensityUnit
         PowerLoss = 17518, ChargeBehind = 1275, BrhoBehind = 1276, Frequency = 1271, BunchLength = 1273,
         OptimumBeam = 1274,

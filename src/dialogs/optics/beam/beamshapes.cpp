@@ -12,6 +12,7 @@ Row TBeamDlg::ShapeCells(int row)
         CheckBox(Mode2D + row, ""),
         ComboBox(Shape2D + row, {"Ellipse uniform", "Rectangle uniform", "Ellipse hollow", "Rectangle hollow"}),
         ComboBox(Partner + row, {" ", "X", "T", "Y", "P", "L", "D"})};
+    for (int id : {Shape1D, Shape2D}) Control(id + row)->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     for (const Cell& cell : cells) KeepPlaceWhenHidden(cell.widget);
     On(Shape1D + row, [=, this] { emittance.cards[row].SetParam1(Chosen(Shape1D + row)); });
     On(Mode2D + row, [=, this] { SwitchMode2D(row); });

@@ -34,6 +34,8 @@ QWidget* TBlockListDlg::BlockTable(int visibleRows)
     QPalette colours = table->palette();
     colours.setColor(QPalette::Text, QColor(50, 0, 100));
     colours.setColor(QPalette::Base, QColor(220, 230, 249));
+    colours.setColor(QPalette::HighlightedText, QColor(50, 0, 100));
+    colours.setColor(QPalette::Highlight, QColor(255, 226, 150));    // the blue of the icons stays visible
     table->setPalette(colours);
     const int side = fontMetrics().height() + 3;
     table->setIconSize({side, side});

@@ -32,8 +32,9 @@ TFitDlg::TFitDlg(Host host, BLOCK_Fit& block)
       elements(new QButtonGroup(this))
 {
     preciseFormat = false;
-    auto* lower = new QHBoxLayout;
     QWidget* choice = ElementBox();
+    auto* lower = new QHBoxLayout;
+    lower->setSpacing(10);
     lower->addWidget(ConstraintBox(), 1);
     lower->addLayout(Buttons());
     Arrange({{choice}, {lower}}, QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
@@ -69,9 +70,10 @@ Cell TFitDlg::MatrixPlace(int, int row, int column)
     QWidget* button = ElementButton(6 * row + column);
     button->setEnabled(IsEditable(0, row, column) || matrices[0](row, column) != (row == column));
     auto* place = new QHBoxLayout;
-    place->setSpacing(0);
+    place->setSpacing(2);
     place->addWidget(button);
     place->addWidget(MatrixCell(0, row, column));
+    Enable(CellOf(row, column), button->isEnabled());
     return place;
 }
 
@@ -134,6 +136,7 @@ QWidget* TFitDlg::ConstraintBox()
 QLayout* TFitDlg::Buttons()
 {
     auto* column = new QVBoxLayout;
+    column->setContentsMargins(0, fontMetrics().height(), 0, 0);
     column->addWidget(Button(Typical, "Typical TRANSPORT constraints", "info"));
     column->addWidget(Button(SecondOrderMaps, "2nd order maps", "text"));
     column->addWidget(Button(AberrationList, "Aberrations list", "text"));

@@ -14,7 +14,8 @@ TSetupQDlg::TSetupQDlg(Host host, Creglage& caller)
       fragment(caller)
 {
     auto* all = new QVBoxLayout;
-    all->addWidget(Label(Ion));
+    Label(Ion)->setWordWrap(true);
+    all->addWidget(Control(Ion));
     all->addWidget(BlockTable(12), 1);
     all->addWidget(Group("Selected block", {{"Block name =", Edit(Name, Anything, 100)},
                                             {Label(ChargeLabel, "Charge (Q) ="), Edit(Charge, Digits, 3)},

@@ -14,12 +14,15 @@ TSpectrometerDlg::TSpectrometerDlg(Host host)
                      {"Enable", 50, true}})
 {
     QList<Row> details = {{"Block type", Label(KindName), CheckBox(Enabled, "Enable")}};
-    details << BlockRows("Let call automatically", "%.4f") << Row{"Sequence number", Label(SequenceNumber)};
+    details << BlockRows("Let call automatically", "%.4f");
+    details.back() << Gap();
+    details << Row{"Sequence number", Label(SequenceNumber)};
     Control(KindName)->setMinimumWidth(fontMetrics().horizontalAdvance("Delay (efficiency) block  "));
 
     auto* tools = new QHBoxLayout;
     tools->addWidget(Group("Move element", {{Button(Up, "▲ Up"), Button(Down, "▼ Down")}}));
-    tools->addWidget(Group("Block", {{Button(EditButton, "Edit", "settings"), Button(Delete, "Delete", "erase")}}), 1);
+    tools->addWidget(Group("Block", {{Beside({Button(EditButton, "Edit", "settings"),
+                                              Button(Delete, "Delete", "erase")})}}), 1);
     auto* left = new QVBoxLayout;
     left->addWidget(BlockTable(10), 1);
     left->addLayout(tools);
@@ -31,6 +34,7 @@ TSpectrometerDlg::TSpectrometerDlg(Host host)
     right->addWidget(Group("Total", {{"Number of Blocks", Label(BlockCount), "     Length  [m]", Label(TotalLength)}}));
 
     auto* both = new QHBoxLayout;
+    both->setSpacing(10);
     both->addLayout(left, 1);
     both->addLayout(right);
     ArrangeList(both, QDialogButtonBox::Ok | QDialogButtonBox::Help);

@@ -42,7 +42,7 @@ TBlockOpticMatrixDlg::TBlockOpticMatrixDlg(Host host, BLOCK_Optic& block, const 
     Button(ImportCosy, "Import/link COSY map", "open")->setToolTip("The listing is taken in cm, mrad and %");
     QLayout* left = Rows({{Group("Block (local) matrix  L", {{Rows(MatrixRows(0))}, DeterminantRow(0)})},
                           {Group("Global matrix  G", {{Rows(MatrixAndBeamRows(1))}, DeterminantRow(1)})}});
-    QLayout* right = Rows({{Label(Kind, block.GetKindLongName())},
+    QLayout* right = Rows({{Group("Block type", {{Label(Kind, block.GetKindLongName())}})},
                            {ChoiceBox()},
                            {UnitBox()},
                            {SecondOrderBox()},

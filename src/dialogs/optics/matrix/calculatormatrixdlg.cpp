@@ -42,6 +42,7 @@ TCalculatorMatrixDlg::TCalculatorMatrixDlg(Host host)
          Operation(SubtractMemory, "M − Memory", "", [this](MATRIX& m) { m.SubtractInPlace(memory); }),
          Operation(MultiplyMemory, "M × Memory", "", [this](MATRIX& m) { m = m.Multiply(memory); })}};
     auto* keys = new QGridLayout;
+    keys->setSpacing(6);
     for (int i = 0; i < operations.size(); ++i)
         for (int j = 0; j < operations[i].size(); ++j) keys->addWidget(operations[i][j].widget, i, j);
 
@@ -51,13 +52,18 @@ TCalculatorMatrixDlg::TCalculatorMatrixDlg(Host host)
              {Beside({Button(Undo, "Undo", "left"), common[1], common[2]})}},
             QDialogButtonBox::Ok);
     SetText(Ok, "Quit");
-    static_cast<QPushButton*>(Control(Ok))->setAutoDefault(false);    // Enter behind a number must not end it all
     SetText(Size, "6");
     On(Size, &TCalculatorMatrixDlg::CmSize);
     On(Undo, &TCalculatorMatrixDlg::CmUndo);
     On(MultiplyCoefficient, [this] { CmCoefficient(false); });
     On(DivideCoefficient, [this] { CmCoefficient(true); });
     ShowAll();
+}
+
+// Enter behind a number must not throw the matrix away.
+void TCalculatorMatrixDlg::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) TMatrixBaseDlg::keyPressEvent(event);
 }
 
 QWidget* TCalculatorMatrixDlg::Operation(int id, const char* text, const char* hint,

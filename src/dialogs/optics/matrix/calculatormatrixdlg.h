@@ -15,6 +15,7 @@ public:
     void accept() override { done(Accepted); }    // nothing is stored, so no cell is checked
 
 private:
+    void keyPressEvent(QKeyEvent* event) override;
     QWidget* Operation(int id, const char* text, const char* hint, std::function<void(MATRIX&)> operation);
     void Operate(const std::function<void(MATRIX&)>& operation);
     void Begin(const MATRIX& matrix);    // with nothing to undo

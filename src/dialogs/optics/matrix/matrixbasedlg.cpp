@@ -31,6 +31,7 @@ QLineEdit* TMatrixBaseDlg::MatrixCell(int index, int row, int column)
     const int id = CellOf(row, column, index);
     QLineEdit* cell = Edit(id, Real, 39);
     cell->setFixedWidth(cell->fontMetrics().horizontalAdvance("-888.88888") + 14);    // six stand side by side
+    cell->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     cell->setAlignment(Qt::AlignRight);
     On(id, [=, this] {
         TakeTyped(*this, id, GetShownUnits(index), matrices[index], row, column);

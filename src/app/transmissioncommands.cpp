@@ -59,16 +59,20 @@ AreaEnding TransmissionCommands::CalcRectangle(const Celement& highest, const Ce
         return user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;
     };
     int reachedN = highest.GetN();
-    TimeStamp shown = GetTimeStamp();
+    const TimeStamp start = GetTimeStamp();
+    double nextStatus_s = 0, nextChart_s = 0.5;
     hooks.atNucleus = [&](const Celement& nucleus) {
         reachedN = std::min(reachedN, nucleus.GetN());
         lowestReached = Celement(nucleus.GetZ(), reachedN);
         if (GetIsotopeCode(nucleus) < 1) return;
+        // Drawing takes longer than a nucleus does.
+        const double now_s = GetElapsedTime(GetTimeStamp(), start).seconds;
+        if (now_s < nextStatus_s) return;
+        nextStatus_s = now_s + 0.1;
         user.SetStatus("Calculating " + nucleus.GetName() + " .....  ESC - abort");
-        // Drawing the chart takes longer than a nucleus does.
-        if (GetElapsedTime(GetTimeStamp(), shown).seconds < 0.25) return;
+        if (now_s < nextChart_s) return;
+        nextChart_s = now_s + 0.5;
         commands.Run(RecentreChart);
-        shown = GetTimeStamp();
     };
     return CalcArea(highest, lowest, *user.Watch(title), hooks);
 }

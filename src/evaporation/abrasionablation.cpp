@@ -85,7 +85,8 @@ bool Cascade::Populate()
         }
         add({Z, N, crossSection, task.lower_MeV, task.upper_MeV, task.shape});
     }
-    std::erase_if(begin.sources, [](const Beginning::Source& s) { return s.Z > MaxZ || s.N > MaxN; });    // beyond the chart
+    // Results have no place for nuclei beyond the chart.
+    std::erase_if(begin.sources, [](const Beginning::Source& s) { return s.Z > MaxZ || s.N > MaxN; });
     if (begin.sources.empty()) return false;
 
     const bool fast = task.mode == AblationMode::Fragmentation && Options().AA_fast;

@@ -423,7 +423,8 @@ void Settings(KeyExchange& file, BLOCK_Delay& block)
     for (const Table& t : tables) {
         EfficiensyRegion(&r)[3] = t.table.regions;
         file.Switch(t.use, t.table.use);
-        file.Numbers(t.limits, Format("%d,%d,%d", r[0].limit, r[1].limit, r[2].limit), {r[0].limit, r[1].limit, r[2].limit});
+        file.Numbers(t.limits, Format("%d,%d,%d", r[0].limit, r[1].limit, r[2].limit),
+                     {r[0].limit, r[1].limit, r[2].limit});
         if (t.values == nullptr) continue;
         file.Numbers(t.values, Format("%.6g,%.6g,%.6g", r[0].value, r[1].value, r[2].value),
                      {{r[0].value, NotNegative}, {r[1].value, NotNegative}, {r[2].value, NotNegative}}, t.unit);
@@ -517,7 +518,8 @@ std::string ParseCalibration(const std::string& text, Calibration& calibration)
 
 void CalibrationKey(KeyExchange& file, const char* key, Calibration& calibration)
 {
-    if (const auto text = file.Line(key, PrintCalibration(calibration))) file.Complain(key, ParseCalibration(*text, calibration));
+    if (const auto text = file.Line(key, PrintCalibration(calibration)))
+        file.Complain(key, ParseCalibration(*text, calibration));
 }
 
 void SlitKeys(KeyExchange& file, BLOCK& block)
@@ -586,9 +588,11 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
         if (written.GetDefect() == used) (defectMode == 1 ? percent : micron) = written.GetLimit(defectMode == 1 ? 0 : 1);
     }
     file.Numbers("Defect", Format("%d,%.6g,%.6g", defectMode, percent, micron),
-                 {{defectMode, {0, 1}}, {percent, NotNegative}, {micron, NotNegative}}, "", "0-%, 1-micron; percent, micron");
+                 {{defectMode, {0, 1}}, {percent, NotNegative}, {micron, NotNegative}},
+                 "", "0-%, 1-micron; percent, micron");
     file.Numbers("ResolutionE", Format("%d,%.6g,%.6g", energyMode, energyPercent, energy_MeV),
-                 {{energyMode, {0, 1}}, {energyPercent, NotNegative}, {energy_MeV, NotNegative}}, "", "0-%, 1-MeV; percent, MeV");
+                 {{energyMode, {0, 1}}, {energyPercent, NotNegative}, {energy_MeV, NotNegative}},
+                 "", "0-%, 1-MeV; percent, MeV");
     file.Numbers("Resolution2", Format("%.6g,%.6g,%.6g", time_ns, x_mm, y_mm),
                  {{time_ns, NotNegative}, {x_mm, NotNegative}, {y_mm, NotNegative}}, "", "ns,mm,mm");
 

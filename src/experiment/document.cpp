@@ -317,7 +317,8 @@ void GateKeys(KeyExchange& file)
         o_gate& gate = MonteCarloGates()[i];
         int enabled = gate.enabled;
         constexpr Limits Any{-1e99, 1e99};
-        file.Numbers(Format("G%d_gate", i + 1).c_str(), Format("%d %d %.4f %.4f", enabled, gate.logic, gate.lower, gate.upper),
+        file.Numbers(Format("G%d_gate", i + 1).c_str(),
+                     Format("%d %d %.4f %.4f", enabled, gate.logic, gate.lower, gate.upper),
                      {enabled, {gate.logic, {0, 2}}, {gate.lower, Any}, {gate.upper, Any}});
         gate.enabled = enabled != 0;
     }

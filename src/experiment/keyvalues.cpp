@@ -36,6 +36,7 @@ std::string TakeValues(const std::string& text, const std::vector<KeyValue>& val
         tell(value.Take(word));
     }
     // A decimal comma makes two numbers of one, and moves all behind it.
-    if (double surplus; KeyValue(surplus).Take(nextWord()).empty()) tell(Format("there are more than %zu numbers", values.size()));
+    double surplus;
+    if (KeyValue(surplus).Take(nextWord()).empty()) tell(Format("there are more than %zu numbers", values.size()));
     return faults;
 }

@@ -41,7 +41,8 @@ void SetMaterial(Compound& material, const std::string& layer, const std::array<
         if (!ingredients[i]) continue;
         int Z = material.GetIngredientZ(i), atoms = 1;
         double mass_u = 0;    // that of the element as it is found
-        complain(IngredientKey(i), TakeValues(*ingredients[i], {{Z, {1, 100}}, {atoms, {1, 1e6}}, {mass_u, {0, Heaviest_u}}}));
+        complain(IngredientKey(i),
+                 TakeValues(*ingredients[i], {{Z, {1, 100}}, {atoms, {1, 1e6}}, {mass_u, {0, Heaviest_u}}}));
         material.SetIngredientZ(i, Z);
         material.SetIngredientAtoms(i, atoms);
         if (mass_u >= Z) material.SetIngredientMass(i, mass_u);

@@ -69,7 +69,8 @@ bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
     for (int Z = lowest.GetZ(); Z <= std::min(highest.GetZ(), beam.GetZ()); ++Z)
         for (int N = lowest.GetN(); N <= std::min(highest.GetN(), beam.GetN()); ++N) {
             const Celement nucleus(Z, N);
-            if (GetIsotopeCode(nucleus) >= 1 && !nucleus.IsSameNucleus(beam) && memory.FindNucleus(nucleus) < 0) return false;
+            if (GetIsotopeCode(nucleus) >= 1 && !nucleus.IsSameNucleus(beam) && memory.FindNucleus(nucleus) < 0)
+                return false;
         }
     return true;
 }

@@ -146,7 +146,8 @@ static bool IsUndisturbed(const BLOCK& block, int plane)
 {
     const BLOCK& previous = *block.GetPrevEnabled();
     if (block.IsOptical() && !previous.IsOptical()) return false;
-    if (previous.GetKind() == BlockKind::Rotate && std::fmod(static_cast<const BLOCK_Rotate&>(previous).GetAngle(), 90) != 0)
+    if (previous.GetKind() == BlockKind::Rotate &&
+        std::fmod(static_cast<const BLOCK_Rotate&>(previous).GetAngle(), 90) != 0)
         return false;
     const BLOCK_Component& cutSince = plane == 0 ? previous.planes[1] : block.planes[0];
     return cutSince.spaceFactor == 1 && block.planes[0].angularFactor == 1 && block.planes[1].angularFactor == 1;
@@ -175,7 +176,8 @@ bool Walk::CalcPositions(BLOCK& block, const Ccalc& record, int plane)
     CollectTerms(FindOpticalUpstream(&block), 2 * plane);
     const size_t ofStraggling = terms.GetCount();
     terms.Add({&spread, nullptr, 1, "dPX"});
-    for (size_t k = 0; k < terms.GetCount(); ++k) DumpBlockDistribution(*terms[k].shape, "object", block, terms[k].tag, plane);
+    for (size_t k = 0; k < terms.GetCount(); ++k)
+        DumpBlockDistribution(*terms[k].shape, "object", block, terms[k].tag, plane);
     DumpBlockDistribution(byMomentum, "moment(X)", block, " ", plane);
     if (!asBefore) {
         terms.Sum(here.positionIn, SplineMethod, false, Terms::None, {&byMomentum});

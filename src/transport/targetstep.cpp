@@ -243,7 +243,8 @@ static double GetSphereUncertainty(MatrixKinem& kinematics, const Ccalc& record)
     const Cproj& beam = Projectile();
     const double width = kinematics.GetDistribution().GetHighEdge() - kinematics.GetDistribution().GetLowEdge();
     const double ratio = FragmentVelocityRatioInTarget(beam, record, beam.energy_MeVu);
-    const double byDepth = std::abs(kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(beam.energy_MeVu, ratio)) - width) / 2;
+    const double atEntrance = kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(beam.energy_MeVu, ratio));
+    const double byDepth = std::abs(atEntrance - width) / 2;
 
     using Kind = MatrixKinem::Kind;
     double up = 0, down = 0;
@@ -295,7 +296,8 @@ void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, doub
 
     if (!record.GetFlag()) {
         double width = 0;
-        for (const distribution* part : {&byDepth, &strag, &fromMomentum}) width += part->GetHighEdge() - part->GetLowEdge();
+        for (const distribution* part : {&byDepth, &strag, &fromMomentum})
+            width += part->GetHighEdge() - part->GetLowEdge();
         AverageOverSteps(scratch.Copy(byDepth), width / byDepth.GetLastIndex(), byDepth);
     }
     if (!wide) return Convolve(result, {&byDepth, &strag, &fromMomentum}, SplineMethod);

@@ -312,3 +312,11 @@ TEST_F(BeamOnTarget, CompoundNucleusAtThreeDepths)
     EXPECT_GT(rows[0].firstChanceFission_mb, 0);
     EXPECT_GT(curve.GetXAt(2), curve.GetXAt(0));
 }
+
+TEST_F(BeamOnTarget, NucleusBeyondTheChartGivesNothing)
+{
+    AblationTask task;
+    task.mode = AblationMode::InitialSet;
+    task.initialSet = {{40, 1000000, 1, 50, 60}};
+    EXPECT_EQ(ManagementAbrationAblation(task, nullptr).GetTotalInitial(), 0);
+}

@@ -127,7 +127,8 @@ TEST(Scattering, AgreesWithSingleRays)
         BEAM beam;
         void (*build)();
     } cases[] = {
-        {"a layer in a parallel beam", wide, [] { L::Drift(2), L::Lens(2), L::Aluminium(100), L::Slit(L::Drift(0.1), 50); }},
+        {"a layer in a parallel beam", wide,
+         [] { L::Drift(2), L::Lens(2), L::Aluminium(100), L::Slit(L::Drift(0.1), 50); }},
         {"a layer just before a slit", narrow, [] { L::Drift(10), L::Aluminium(500), L::Slit(L::Drift(0.01), 5); }},
         {"a layer far before a slit", narrow, [] { L::Drift(10), L::Aluminium(500), L::Slit(L::Drift(1), 3); }},
         {"two layers and a lens", BEAM(3, 1, 3, 1, 0, 0.01),

@@ -423,3 +423,14 @@ TEST(Distribution, TraceOfOneCalculation)
               "T\t0.000000\t2.000000\t1.000000\t3.000000\tunit\tdim\t1.000000\t2.000000\t3.000000\n");
     std::filesystem::remove_all(folder);
 }
+
+// The result means nothing, but it is written into the distribution and nowhere else.
+TEST(Distribution, ConvolutionOfEndlessRanges)
+{
+    distribution a(0, 1, 64), b(0, 1, 64), sum(0, 1, 64);
+    a.FillRectangle(1.5e308, 0);
+    b.FillRectangle(1.5e308, 0);
+    distribution* const list[] = {&a, &b};
+    sum.ConvolveList(2, list, LinearMethod, false, 0);
+    EXPECT_EQ(sum.GetLastIndex(), 64);
+}

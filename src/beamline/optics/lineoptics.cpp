@@ -35,6 +35,7 @@ void RecalculateOptics()
 {
     LineOptics& line = Optics();
     ++line.recalculations;
+    line.matrix = OPTICAL_MATRIX();    // of a line without optics
     for (BLOCK* b = Blocks().First()->GetNextEnabled(); b && !b->IsFaradayCup(); b = b->GetNextEnabled()) {
         if (!b->IsOptical()) continue;
         auto* optic = static_cast<BLOCK_Optic*>(b);

@@ -4,6 +4,7 @@
 #include "dialogs/optics/beam/beamoptimumdlg.h"
 #include "../designtest.h"
 #include "windows/choosers/choosenucleus.h"
+#include "windows/panes/isotable.h"
 
 namespace {
 
@@ -97,6 +98,34 @@ TEST_F(BeamDialog, RefusesImpossibleBeamsAndWarnsOfRadioactiveOnes)
     Press(dialog, D::Ok);
     EXPECT_EQ(LastHeard(), "Particle is not stable! | Warning!");
     EXPECT_EQ(Projectile().GetA(), 50);
+}
+
+TEST_F(BeamDialog, APickOnTheChartKeepsAllOtherCells)
+{
+    TIsoTable chart(host);
+    chart.resize(900, 600);
+    chart.show();
+    commands.On(PickOnChart, [&] {
+        QTimer::singleShot(0, &chart, [&] {
+            const QPoint place = chart.PlaceOf(Celement(18, 22)).center();
+            QMouseEvent press(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+            QCoreApplication::sendEvent(chart.viewport(), &press);
+        });
+        AnswerPickOnChart(chart);
+        NextDialog<D>([](D& again) { Press(again, D::Ok); });
+    });
+    NextDialog<D>([](D& dialog) {
+        Press(dialog, Centimetres);
+        for (int id : std::array<int, 4>{Size, D::OffsetY, D::Frequency, D::EnergyCell}) Type(dialog, id, "1.5");
+        Press(dialog, D::TableOfNuclides);
+    });
+    ASSERT_TRUE(EditBeam(host, Projectile(), whole));
+    EXPECT_EQ(Projectile().GetName(1), "40Ar18+");
+    EXPECT_EQ(Projectile().energy_MeVu, 1.5);
+    EXPECT_EQ(Projectile().rfFrequency_MHz, 1.5);
+    EXPECT_EQ(BeamEmittance()[0], 15);
+    EXPECT_EQ(BeamAxisOffset()[2], 15);
+    EXPECT_TRUE(CurrentNucleus().IsSameNucleus(Projectile()));
 }
 
 TEST_F(BeamDialog, PairsOfCoordinates)

@@ -71,7 +71,8 @@ void FollowKey(benchmark::State& state)
 {
     LongLine line;
     const auto dialog = line.Open(int(state.range(0)));
-    auto* cell = static_cast<QLineEdit*>(dialog->Control(state.range(0) == 2 ? TBlockListDlg::Charge : TBlockListDlg::Length));
+    const int id = state.range(0) == 2 ? TBlockListDlg::Charge : TBlockListDlg::Length;
+    auto* cell = static_cast<QLineEdit*>(dialog->Control(id));
     int count = 0;
     for (auto _ : state) {
         cell->selectAll();

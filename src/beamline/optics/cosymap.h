@@ -1,7 +1,7 @@
 #pragma once
 
-// Map listings of the ion-optics program COSY, taken in cm, mrad and %. A term is a line: the coefficients of the outputs
-// x, a, y, b and l, then the powers of x, a, y, b, l and d as a field of digits.
+// Map listings of the ion-optics program COSY, taken in cm, mrad and %. A term is a line: the coefficients of the
+// outputs x, a, y, b and l, then the powers of x, a, y, b, l and d as a field of digits.
 //
 //      0.5000000    -0.1000000     0.0000000E+00 0.0000000E+00 0.0000000E+00 100000
 
@@ -22,8 +22,8 @@ struct CosyListing {
 };
 
 // The order of the term in a line; indices gets each input coordinate as often as its power says. Negative for a line
-// without a term: -1 nothing before the field, -2 other characters than 0 to 5, -3 too few digits, -4 too many, -5 a power
-// of more than the six coordinates.
+// without a term: -1 nothing before the field, -2 other characters than 0 to 5, -3 too few digits, -4 too many, -5 a
+// power of more than the six coordinates.
 int ParseCosyExponents(std::string_view line, std::vector<int>& indices);
 
 CosyListing ReadCosyMap(std::string_view text);

@@ -21,7 +21,8 @@ std::string UnitLine(OpticsUnits units)
 std::string Cells(const MATRIX& matrix, int row, int count)
 {
     std::string text;
-    for (int j = 0; j < count; ++j) text += matrix(row, j) == 0 ? "   0         " : Format("  %+-11.4e", matrix(row, j));
+    for (int j = 0; j < count; ++j)
+        text += matrix(row, j) == 0 ? "   0         " : Format("  %+-11.4e", matrix(row, j));
     return text;
 }
 

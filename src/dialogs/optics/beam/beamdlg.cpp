@@ -55,7 +55,8 @@ TBeamDlg::TBeamDlg(Host host, Cproj& edited, const BeamRequest& request)
     On(Help, [this] { user.OpenPage(ManualPage("9_2/9_2_85/9_2_88_shapes.pdf")); });
     if (request.ofExperiment)
         Require([this] {
-            return projectile.energy_MeVu > 0 && std::isfinite(projectile.energy_MeVu) && projectile.GetIntensity() >= 0;
+            const double energy_MeVu = projectile.energy_MeVu;
+            return energy_MeVu > 0 && std::isfinite(energy_MeVu) && projectile.GetIntensity() >= 0;
         });
     // After the cells of the time structure, which store into the projectile.
     Store([this] { callerProjectile = projectile; });
@@ -246,8 +247,9 @@ QWidget* TBeamDlg::OffsetBox()
     QList<Row> rows;
     for (int plane = 0; plane < 2; ++plane) {
         Label(OffsetDegrees + plane)->setMinimumWidth(fontMetrics().horizontalAdvance("-88.88"));
-        rows << Row{plane ? "d Y" : "d X", Control(OffsetX + plane), Label(OffsetUnit + plane), plane ? "  d P" : "  d T",
-                    Control(OffsetT + plane), "mrad =", Control(OffsetDegrees + plane), "degrees"};
+        rows << Row{plane ? "d Y" : "d X", Control(OffsetX + plane), Label(OffsetUnit + plane),
+                    plane ? "  d P" : "  d T", Control(OffsetT + plane), "mrad =", Control(OffsetDegrees + plane),
+                    "degrees"};
     }
     return Group("beam respect to spectrometer", rows);
 }

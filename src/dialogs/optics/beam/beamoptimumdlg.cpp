@@ -26,7 +26,8 @@ TBeamOptimumDlg::TBeamOptimumDlg(Host host, BEAM& target)
         rows << Row{CoordinateLabel(i), Edit(Size + i, Positive), Label(Unit + i)};
         On(Size + i, [=, this] { TakeTyped(*this, Size + i, GetUnits(*this), beam, i); });
     }
-    Arrange({{Group("\"Opt.Beam\"", rows), Group("Dimension", {{Radio(Millimetres, "mm")}, {Radio(Centimetres, "cm")}})}});
+    Arrange({{Group("\"Opt.Beam\"", rows),
+              Group("Dimension", {{Radio(Millimetres, "mm")}, {Radio(Centimetres, "cm")}})}});
     Check(beam.GetUnitsFlag() == OpticsUnits::Cm ? Centimetres : Millimetres);
     for (int id : {Millimetres, Centimetres}) On(id, &TBeamOptimumDlg::ShowSizes);
     Store([this, &target] {

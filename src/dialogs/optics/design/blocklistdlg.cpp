@@ -132,7 +132,8 @@ void TBlockListDlg::FitColumns()
     const int free = std::max(table->viewport()->width() - std::accumulate(needed.begin(), needed.end(), 0), 0);
     int shares = 0;
     for (const Column& column : columns) shares += column.share;
-    for (size_t i = 0; i < needed.size(); ++i) table->setColumnWidth(int(i), needed[i] + free * columns[i].share / shares);
+    for (size_t i = 0; i < needed.size(); ++i)
+        table->setColumnWidth(int(i), needed[i] + free * columns[i].share / shares);
 }
 
 bool TBlockListDlg::eventFilter(QObject* receiver, QEvent* event)

@@ -4,9 +4,9 @@
 #include "beamline/targetnames.h"
 #include "ui/dialog.h"
 
-// Base of the dialogs that show blocks of the line in a table and the selected one in detail. Blocks are changed at once
-// and nothing is taken back. Maps, charge sections and names follow every change; the rest of the program follows before
-// a block's own dialog opens, and at the end.
+// Base of the dialogs that show blocks of the line in a table and the selected one in detail. Blocks are changed at
+// once and nothing is taken back. Maps, charge sections and names follow every change; the rest of the program follows
+// before a block's own dialog opens, and at the end.
 class TBlockListDlg : public Dialog {
 public:
     enum {

@@ -8,6 +8,7 @@
 #include "dialogs/optics/design/setupquaddlg.h"
 #include "dialogs/optics/design/spectrometerdlg.h"
 #include "dialogs/optics/matrix/calculatormatrixdlg.h"
+#include "montecarlo/run/runsetup.h"
 #include "windows/blockdialogs.h"
 
 #include <QtWidgets>
@@ -26,7 +27,7 @@ void BindDesignCommands(Host host)
         const BeamRequest request = {.emittance = &BeamEmittance(), .offset = &BeamAxisOffset(), .ofExperiment = true};
         if (EditBeam(host, Projectile(), request)) host.commands.Run(RefreshSetup);
     });
-    commands.On(19706, [host] { CmSpectrometerDesign(host); });
+    commands.On(19706, [host] { CmSpectrometerDesign(host); }, [] { return !MonteCarloDialogOpen(); });
     commands.On(28881, [host] { TSetupQuadDlg{host}.exec(); });
     commands.On(21480, [host] { (new TCalculatorMatrixDlg(host))->Stay(); });
 

@@ -28,8 +28,8 @@ static std::string ConstraintUnit(const BLOCK_Fit& block)
 }
 
 TFitDlg::TFitDlg(Host host, BLOCK_Fit& block)
-    : TOpticMatrixAndBeamDlg(host, GetGlobalMap(block).first, OptBeam(), block.GetName(), true, Derived()), block(block),
-      elements(new QButtonGroup(this))
+    : TOpticMatrixAndBeamDlg(host, GetGlobalMap(block).first, OptBeam(), block.GetName(), true, Derived()),
+      block(block), elements(new QButtonGroup(this))
 {
     preciseFormat = false;
     QWidget* choice = ElementBox();
@@ -80,7 +80,9 @@ Cell TFitDlg::MatrixPlace(int, int row, int column)
 QWidget* TFitDlg::ElementBox()
 {
     QList<Row> rows = MatrixRows(0);
-    const auto size = [this](int i, int id) { return Beside({ElementButton(BLOCK_Fit::FirstSize + i), BeamLabel(id)}); };
+    const auto size = [this](int i, int id) {
+        return Beside({ElementButton(BLOCK_Fit::FirstSize + i), BeamLabel(id)});
+    };
     rows[0].insert(7, "\"Opt.Beam\"\nat this point");
     for (int i = 0; i < 6; ++i) rows[i + 1].insert(7, size(i, BeamSize + i));
     Row radius = {"7.  R"};
@@ -141,8 +143,12 @@ QLayout* TFitDlg::Buttons()
     column->addWidget(Button(SecondOrderMaps, "2nd order maps", "text"));
     column->addWidget(Button(AberrationList, "Aberrations list", "text"));
     column->addWidget(Button(OptimumBeam, "Initial beam \"Opt.Beam\"\nfor optical optimization", "optics"));
-    On(Typical, [this] { (new TShowBitWin(Here(), "Typical TRANSPORT constraints", DrawTypicalConstraints()))->show(); });
-    On(SecondOrderMaps, [this] { ShowMapReport(Here(), MakeGlobalMapReport(block.GetName(), GetGlobalMap(block), units)); });
+    On(Typical, [this] {
+        (new TShowBitWin(Here(), "Typical TRANSPORT constraints", DrawTypicalConstraints()))->show();
+    });
+    On(SecondOrderMaps, [this] {
+        ShowMapReport(Here(), MakeGlobalMapReport(block.GetName(), GetGlobalMap(block), units));
+    });
     On(AberrationList, [this] {
         ShowMapReport(Here(), MakeAberrationReport(block.GetName(), GetGlobalMap(block), inBeam, units));
     });

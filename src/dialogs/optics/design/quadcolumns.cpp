@@ -40,7 +40,8 @@ Settings DescribeDrift(const BLOCK_Drift& drift)
         s.order = drift.includeSecondOrder || drift.HasSecondOrder() ? "yes" : "no";
         s.control = std::to_string(int(drift.automatic));
     }
-    if (drift.lengthFlag) s.length = Format(drift.effectiveLength_m < 0 ? "N  %.4f !!!!" : "c_%.4f", drift.effectiveLength_m);
+    if (drift.lengthFlag)
+        s.length = Format(drift.effectiveLength_m < 0 ? "N  %.4f !!!!" : "c_%.4f", drift.effectiveLength_m);
     return s;
 }
 

@@ -77,7 +77,7 @@ void TSetupQDlg::ShowSelectedBlock(BLOCK* block)
 
 int TSetupQDlg::GetTypedCharge() const { return Number(Charge) <= fragment.GetZ() ? int(Number(Charge)) : 0; }
 
-// On the way to 17 for sulfur lies 1, which must not stay: a charge that is none brings back the one before the first key.
+// On the way to 17 for sulfur lies 1, which must not stay: an impossible charge brings back the one first shown.
 void TSetupQDlg::SetCharges(bool following)
 {
     const int first = SectionOf(*GetSelected()), last = following ? fragment.GetNumChargeStates() - 1 : first;

@@ -28,7 +28,8 @@ static void SetLimit(BLOCK_Component& plane, int cell, double value)
     const bool right = cell % 2;
     const CrossingRule rule = right ? CrossingRule::MoveLeft : CrossingRule::MoveRight;    // the other end gives way
     if (cell >= D::Acceptance) plane.angularAcceptance_mrad = value;
-    else if (cell >= D::Aperture) right ? plane.slits.SetRightBound(value, rule) : plane.slits.SetLeftBound(value, rule);
+    else if (cell >= D::Aperture)
+        right ? plane.slits.SetRightBound(value, rule) : plane.slits.SetLeftBound(value, rule);
     else right ? plane.slits.SetRight(value, rule) : plane.slits.SetLeft(value, rule);
 }
 
@@ -54,7 +55,14 @@ TSetupQuadDlg::TSetupQuadDlg(Host host)
     ArrangeList(all, QDialogButtonBox::Ok | QDialogButtonBox::Help);
     SetText(Ok, "Quit");
     On(Help, [this] { user.OpenPage(ManualPage("9_2/9_2_85/9_2_91_slits.pdf")); });
+    On(List, [this] { RefreshProgram(); });
     FillBlockList(0);
+}
+
+void TSetupQuadDlg::done(int result)
+{
+    refreshPending = true;
+    TBlockListDlg::done(result);
 }
 
 // ---------------------------------------------------------------- layout

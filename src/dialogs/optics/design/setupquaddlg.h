@@ -16,6 +16,7 @@ public:
         AcceptanceShape = 345, ApertureShape = 351, SlitShape = 366    // rectangle, ellipse
     };
     explicit TSetupQuadDlg(Host host);
+    void done(int result) override;
 
 private:
     QWidget* BlockBox();

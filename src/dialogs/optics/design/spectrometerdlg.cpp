@@ -135,7 +135,8 @@ void TSpectrometerDlg::InsertBlock(BlockKind kind)
     if (!selected || !IsFree(row)) return;
     const char* const attention = "KOVA++ attention!!";
     if (kind == BlockKind::GasFS)
-        user.Show(Box::Note, "Gas-filled separator is still under construction.\nSorry for this inconvenience.", attention);
+        user.Show(Box::Note, "Gas-filled separator is still under construction.\nSorry for this inconvenience.",
+                  attention);
     if (kind == BlockKind::RFbuncher || kind == BlockKind::Solenoid)
         user.Show(Box::Note, "Memo: The Solenoid block & RF-buncher are effective in the Monte Carlo transmission mode",
                   attention);
@@ -148,9 +149,8 @@ void TSpectrometerDlg::InsertBlock(BlockKind kind)
 void TSpectrometerDlg::DeleteSelectedBlock()
 {
     const int row = Chosen(List);
-    if (!IsFree(row) ||
-        user.Show(Box::YesNoCancel, "Do You really want to delete\nthe selected block?", "KOVA - Attention") != Answer::Yes)
-        return;
+    const char* const question = "Do You really want to delete\nthe selected block?";
+    if (!IsFree(row) || user.Show(Box::YesNoCancel, question, "KOVA - Attention") != Answer::Yes) return;
     DeleteBlock(GetSelected());
     FollowChange();
     FillBlockList(row - 1);

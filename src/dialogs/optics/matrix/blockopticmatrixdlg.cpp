@@ -231,7 +231,8 @@ void TBlockOpticMatrixDlg::CmSecondOrder(MapFamily family, int output)
 void TBlockOpticMatrixDlg::CmImportCosy()
 {
     const std::string& folder = Paths().filesDir;
-    const std::string name = user.OpenName("COSY log file (*.*)|*.*", link.empty() ? folder : AbsolutePath(link, folder));
+    const std::string name =
+        user.OpenName("COSY log file (*.*)|*.*", link.empty() ? folder : AbsolutePath(link, folder));
     if (name.empty()) return;
     const CosyListing listing = ReadCosyFile(name);
     if (listing.result < 0) {

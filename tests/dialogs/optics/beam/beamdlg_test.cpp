@@ -33,7 +33,8 @@ TEST_F(BeamDialog, EachQuantityAndIntensityGivesTheOthers)
     for (int k = 0; k < 4; ++k) {
         Press(dialog, D::IntensityChoice + k);
         Type(dialog, D::IntensityCell + k, intensities[k]);
-        for (int i = 0; i < 4; ++i) EXPECT_NEAR(dialog.Number(D::IntensityCell + i) / atof(intensities[i]), 1, 2e-4) << k << i;
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR(dialog.Number(D::IntensityCell + i) / atof(intensities[i]), 1, 2e-4) << k << i;
     }
     EXPECT_LT(dialog.Number(D::BrhoBehind), 4.234);
     Blocks().Stripper().material.SetThicknessValue(1e5);    // stops the beam

@@ -148,8 +148,8 @@ TEST_F(BlockLists, FastEditingListsTheOpticsUpToTheCup)
     quadrupole.matchingBrho_Tm = 2;
     F dialog(host);
     EXPECT_EQ(static_cast<QTreeWidget*>(dialog.Control(F::List))->topLevelItemCount(), 5);
-    EXPECT_EQ(RowText(dialog, 0, 14), "= Dipole|Dipole 1|0.000|8.7500| +10.0000|* 3.0000|*  +45.0|* 3.0000|* 2.3562|-|* 0|"
-                                      "--   HV   --|-|S|");
+    EXPECT_EQ(RowText(dialog, 0, 14), "= Dipole|Dipole 1|0.000|8.7500| +10.0000|* 3.0000|*  +45.0|* 3.0000|* 2.3562|-|"
+                                      "* 0|--   HV   --|-|S|");
     Pick(dialog, F::List, 3);
     Press(dialog, F::FitSextupole);
     EXPECT_EQ(RowText(dialog, 3, 14), "<Quad>|Drift 1|26.250|0.5000|  -4.0000|  2.0000|QUAD|  5.0000|  0.5000|no|1 R|"
@@ -169,7 +169,8 @@ TEST_F(BlockLists, FastEditingListsTheOpticsUpToTheCup)
 
 TEST_F(BlockLists, LimitsTakeTheWholeTextAndNotItsFirstKeys)
 {
-    const struct { const char* what; bool symmetric; int cell; const char* typed; std::array<double, 4> limits; } cases[] = {
+    using Limits = std::array<double, 4>;    // slits, then aperture
+    const struct { const char* what; bool symmetric; int cell; const char* typed; Limits limits; } cases[] = {
         {"wider aperture", false, F::Aperture + 1, "100", {10, 30, -50, 100}},
         {"wider aperture on both sides", true, F::Aperture + 1, "100", {-10, 10, -100, 100}},
         {"the other slit stays", false, F::Slit + 1, "25", {10, 25, -50, 50}},

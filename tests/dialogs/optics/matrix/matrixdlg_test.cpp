@@ -3,7 +3,6 @@
 #include "dialogs/optics/matrix/calculatormatrixdlg.h"
 #include "platform/files.h"
 #include "windows/blockdialogs/accdlg.h"
-#include "windows/lists/listwin.h"
 
 namespace {
 
@@ -91,7 +90,7 @@ TEST_F(MatrixDialog, ImportLoadAndCancel)
     EXPECT_TRUE(first.IsChecked(B::Centimetres) && first.IsChecked(B::SecondOrder));
     EXPECT_EQ(first.Text(B::CellOf(0, 5)), "3");
     Press(first, B::LocalView);
-    EXPECT_TRUE(static_cast<TListWin*>(first.findChild<QPlainTextEdit*>()->window())->GetPageText().contains("TRANSFORM 3"));
+    EXPECT_TRUE(first.findChild<QPlainTextEdit*>()->toPlainText().contains("TRANSFORM 3"));
     Press(first, B::Ok);
     EXPECT_EQ(magnet.GetCosyFileName(), "m.txt");
     EXPECT_EQ(magnet.GetOpticsOrder(), 3);
@@ -136,7 +135,8 @@ TEST_F(MatrixDialog, CalculatedMatricesAreReadOnly)
     const auto writable = [&](BLOCK_Optic& block, int column = 0) {
         return IsWritable(B(host, block, BeamEmittance()), B::CellOf(0, column));
     };
-    for (BlockKind kind : {BlockKind::Rotate, BlockKind::Shift, BlockKind::RFbuncher, BlockKind::Solenoid, BlockKind::Drift})
+    for (BlockKind kind :
+         {BlockKind::Rotate, BlockKind::Shift, BlockKind::RFbuncher, BlockKind::Solenoid, BlockKind::Drift})
         EXPECT_FALSE(writable(Append<BLOCK_Optic>(kind))) << int(kind);
     auto& quadrupole = Append<BLOCK_Drift>(BlockKind::Drift);
     quadrupole.SetElementType(DriftMode::Multipole);
@@ -175,8 +175,8 @@ TEST_F(MatrixDialog, Calculator)
 {
     C dialog(host);
     const auto shown = [&] {
-        return dialog.Text(C::CellOf(0, 0)) + " " + dialog.Text(C::CellOf(0, 1)) + " " + dialog.Text(C::CellOf(1, 0)) + " " +
-               dialog.Text(C::CellOf(1, 1));
+        return dialog.Text(C::CellOf(0, 0)) + " " + dialog.Text(C::CellOf(0, 1)) + " " +
+               dialog.Text(C::CellOf(1, 0)) + " " + dialog.Text(C::CellOf(1, 1));
     };
     Type(dialog, C::Size, "1");
     EXPECT_EQ(dialog.Text(C::Size), "");

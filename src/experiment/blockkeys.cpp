@@ -484,6 +484,8 @@ void LoadProfiles(KeyExchange& file, BLOCK_Wedge& block)
         const std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().degraderDir));
         if (text) ReadProfile(file, *text, name, profile);
         else file.problems += "degrader profile " + name + ": there is no such file\n";
+        // The file may have been written for another thickness.
+        if (profile) profile->CalcFromThickness(block.material.GetThicknessInUnit(ThicknessUnit::MicronPath));
     };
     load(block.profile, block.IsProfileReadInternal(), block.GetProfileFileName());
     load(block.customShape, block.IsCustomReadInternal(), block.GetCustomFileName());

@@ -10,6 +10,17 @@
 #include <sstream>
 #include <vector>
 
+// Of a thickness in micron, mrad.
+static double SlopeAtCentre(const distribution& t)
+{
+    const int centre = t.IndexOf(0), before = std::max(centre - 1, 0), behind = std::min(centre + 1, t.GetLastIndex());
+    const double dx_mm = std::max(t.GetBinX(behind) - t.GetBinX(before), 0.01);
+    return 1000 * std::atan(0.001 * (t.GetValueAt(behind) - t.GetValueAt(before)) / dx_mm);
+}
+
+// The header of a custom shape names no height among its values.
+static bool NamesHeight(const std::string& names) { return names.find(" h ") != names.npos; }
+
 void CurvedProfileBase::Build(int n, double newX0_mm, double newL_mm, bool clearFirst)
 {
     if (clearFirst) Clear();
@@ -68,10 +79,7 @@ bool CurvedProfileBase::CalcFromThickness(double thickness_um)
     if (kind == Kind::CurvedProfile) e0_um = t.GetMinValue();
     X0_mm = -t.GetLowEdge();
     L_mm = std::max(t.GetHighEdge() - t.GetLowEdge(), 0.01);
-
-    const int centre = t.IndexOf(0), before = std::max(centre - 1, 0), behind = std::min(centre + 1, n);
-    const double dx_mm = std::max(t.GetBinX(behind) - t.GetBinX(before), 0.01);
-    angle_mrad = 1000 * std::atan(0.001 * (t.GetValueAt(behind) - t.GetValueAt(before)) / dx_mm);
+    angle_mrad = SlopeAtCentre(t);
     return true;
 }
 
@@ -90,7 +98,8 @@ void CurvedProfileBase::Write(std::ostream& out) const
     if (header[0].find("Version ") == std::string::npos) header[0] = std::string("Curved profile*  Version ") + ProgramVersion;
     if (header[4].empty() || header[4][0] != 'N') header[4] = "NP      X0      L       h       E0 (as it was created)";
     const int n = HasData() ? thickness->GetLastIndex() : 0;
-    header[5] = Format("%-7d %-7.2f %-7.2f %-7.2f %-7.2f", n, X0_mm, L_mm, h_mm, e0_um);
+    header[5] = Format("%-7d %-7.2f %-7.2f ", n, X0_mm, L_mm) + (NamesHeight(header[4]) ? Format("%-7.2f ", h_mm) : "") +
+                Format("%-7.2f", e0_um);
     for (const std::string& text : header) out << "; " << text << '\n';
     out << ";========================== curved degrader ===============================\n"
            "; N\tX(mm)\tThick(um)\tH(mm)\tTan(reduced)\n";
@@ -131,8 +140,6 @@ int CurvedProfileBase::Read(std::istream& in, std::string& error)
         return at(5), damaged(-8, "the number of intervals should be between 16 and 1024");
     const int n = int(values[0]);
     read.Build(n, values[1], values[2]);
-    read.h_mm = values[3];
-    read.e0_um = values[4];
 
     std::vector<bool> found(n + 1);
     for (int taken = 0, last = 0; taken <= n;) {
@@ -154,6 +161,10 @@ int CurvedProfileBase::Read(std::istream& in, std::string& error)
         read.tangent->SetBin(i, point[4]);
         ++taken;
     }
+    const bool withHeight = NamesHeight(read.texts[4]);
+    read.h_mm = withHeight ? values[3] : read.height->GetMaxValue();
+    read.e0_um = values[withHeight ? 4 : 3];
+    read.angle_mrad = SlopeAtCentre(*read.thickness);
     CopyFrom(read);
     return 1;
 }

@@ -1,0 +1,128 @@
+#include "transport/degrader/wedgeangles.h"
+
+#include "beamline/blocks/block_optic.h"
+#include "beamline/optics/lineoptics.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
+#include "numerics/fit/fits.h"
+#include "platform/user.h"
+#include "transport/degrader/degraderprobe.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+
+DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
+{
+    if (!data.HasLeftSlit() || !data.HasRightSlit() || std::abs(data.dispersion) < 1e-10) return {};
+
+    // From the wedge to the block.
+    const OPTICAL_MATRIX atWedge = GetCumulativeMatrix(&data.wedge);
+    const MATRIX onward = (data.targetBlock ? GetCumulativeMatrix(data.targetBlock) : atWedge).Multiply(atWedge.Inverse());
+    const int row = 2 * data.wedge.plane;
+    const double magnification = onward(row, row), dispersion = onward(row, 5);
+    const bool dispersive = std::abs(dispersion) > 1.3e-5;
+
+    const Creglage& ion = SettingFragment();
+    const IonRange ranges = SelectRangeTable(ion, data.wedge.material);
+    const auto rangeAt = [&](double energy_MeVu, double deviation_percent) {
+        const double momentum = (1 + 0.01 * deviation_percent) * MomentumFromEnergy(ion, energy_MeVu);
+        return ranges.GetRange(EnergyFromMomentum(ion, momentum));
+    };
+
+    // At each place the wedge must take away the range that the ions have there beyond the one they are to keep.
+    constexpr int Points = 257;
+    double x_mm[Points], achromatic[Points], monochromatic[Points];    // mg/cm2
+    for (int i = 0; i < Points; ++i) {
+        x_mm[i] = data.leftSlit_mm + i * std::abs(data.rightSlit_mm - data.leftSlit_mm) / (Points - 1);
+        const double before = rangeAt(data.energyBefore_MeVu, x_mm[i] / data.dispersion);
+        achromatic[i] = dispersive ? before - rangeAt(data.energyBehind_MeVu, -magnification / dispersion * x_mm[i]) : 0;
+        monochromatic[i] = before - ranges.GetRange(data.energyBehind_MeVu);
+    }
+    const auto angleOf = [&](const double (&thickness)[Points]) {    // a micron per mm is a mrad
+        const FitResult line = PolynomialFit(x_mm, thickness, 1);
+        return line.status < 0 ? NoValue : 10 * line.coef[1] / data.wedge.material.GetDensity();
+    };
+    if (x_mm[Points - 1] - x_mm[0] < 1e-6) return {};
+    return {dispersive ? angleOf(achromatic) : NoValue, angleOf(monochromatic)};
+}
+
+double LocateMinimum(const Curve& curve)
+{
+    std::vector<double> x, v;
+    for (int i = 0; i < curve.GetCount(); ++i)
+        if (curve.HasPoint(i)) x.push_back(curve.x[i]), v.push_back(curve.y[i]);
+    const int n = int(v.size()) - 1;
+    if (n < 2) return NoValue;
+    const int first = int(std::ranges::min_element(v) - v.begin());
+    int last = first;
+    while (last < n && v[last + 1] == v[first]) ++last;
+    const int h = (first + last) / 2;
+    if (h == 0 || h == n) return NoValue;
+
+    // The lowest point belongs to the flank of its higher neighbour. A flank without a second point mirrors the other.
+    const auto slope = [&](int a, int b) { return (v[a] - v[b]) / (x[a] - x[b]); };
+    double left, right;
+    if (v[h - 1] < v[h + 1]) {
+        right = slope(h + 1, h);
+        left = h >= 2 ? slope(h - 1, h - 2) : -right;
+    } else {
+        left = slope(h - 1, h);
+        right = h + 2 <= n ? slope(h + 1, h + 2) : -left;
+    }
+    if (!(left < 0 && right > 0)) return NoValue;
+    return ((v[h - 1] - x[h - 1] * left) - (v[h + 1] - x[h + 1] * right)) / (right - left);
+}
+
+// The dispersion changes its sign at the achromatic angle. With both extremes on one side of it the farther one is a
+// spike of the fit.
+static void RemoveSpike(Curve& dispersion, double achromatic_mrad)
+{
+    int lowest = -1, highest = -1;
+    for (int i = 0; i < dispersion.GetCount(); ++i) {
+        if (!dispersion.HasPoint(i)) continue;
+        if (lowest < 0 || dispersion.y[i] < dispersion.y[lowest]) lowest = i;
+        if (highest < 0 || dispersion.y[i] > dispersion.y[highest]) highest = i;
+    }
+    const auto [first, second] = std::minmax(lowest, highest);
+    if (achromatic_mrad > dispersion.x[second]) dispersion.y[first] = NoValue;
+    if (achromatic_mrad < dispersion.x[first]) dispersion.y[second] = NoValue;
+}
+
+WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMonitor& monitor)
+{
+    assert(data.targetBlock != nullptr && intervals > 0);
+    WedgeAngleScan scan;
+    DegraderProbe probe(data.wedge, *data.targetBlock);
+    data.wedge.SetProfileMode(WedgeProfile::Wedge);
+    for (int i = 0; i <= intervals; ++i) {
+        if ((scan.stopped = monitor.StopRequested())) return scan;
+        monitor.Report(100.0 * i / intervals, "");
+        const double angle_mrad = std::lerp(data.minAngle_mrad, data.maxAngle_mrad, double(i) / intervals);
+        data.wedge.SetAngle(angle_mrad);
+        const std::optional<BeamAtBlock> beam = probe.Transmit();
+        scan.transmitted |= beam.has_value();
+        scan.positionWidth.Add(angle_mrad, beam ? beam->position_mm.sigma : NoValue);
+        scan.energyWidth.Add(angle_mrad, beam ? beam->energy_MeVu.sigma : NoValue);
+        scan.reducedDispersion.Add(angle_mrad, beam ? probe.GetReducedDispersion() : NoValue);
+        scan.positionPerMomentum.Add(angle_mrad, beam ? probe.GetPositionPerMomentum() : NoValue);
+    }
+    scan.angles = {LocateMinimum(scan.positionWidth), LocateMinimum(scan.energyWidth)};
+    if (HasValue(scan.angles.achromatic_mrad)) RemoveSpike(scan.reducedDispersion, scan.angles.achromatic_mrad);
+    return scan;
+}
+
+double CalcThicknessFromNeighbours(const BLOCK_Wedge_Dlg& data)
+{
+    assert(data.tunedBefore != nullptr && data.tunedBehind != nullptr);
+    const Creglage& ion = SettingFragment();
+    double energy_MeVu = data.tunedBehind->CalcEnergyAfter(ion);
+    for (const BLOCK* block = data.tunedBehind->GetPrevEnabled(); block && data.wedge.IsBefore(block->GetPrev());
+         block = block->GetPrevEnabled()) {
+        if (!block->IsMaterialBlock()) continue;
+        const Compound& layer = static_cast<const BLOCK_Compound*>(block)->material;
+        energy_MeVu = GetEnergyAfterLayer(ion, energy_MeVu, layer, -layer.GetEntry3());
+    }
+    const Compound& material = data.wedge.material;
+    return GetRange(ion, data.energyBefore_MeVu, material) - GetRange(ion, energy_MeVu, material);
+}

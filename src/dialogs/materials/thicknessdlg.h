@@ -1,7 +1,7 @@
 #pragma once
 
+#include "dialogs/materials/layerdialog.h"
 #include "nucdata/compound.h"
-#include "ui/dialog.h"
 
 #include <memory>
 
@@ -14,7 +14,7 @@ class BlockSnapshot;
 //
 // It is also the base of the dialogs of all blocks of matter. These put MaterialRows() into their layout and call Start()
 // at the end of their constructor; their Cancel takes back the whole block.
-class TThicknessDlg : public Dialog {
+class TThicknessDlg : public LayerDialog {
 public:
     enum Mode {
         General = 0,
@@ -28,7 +28,7 @@ public:
         Dictionary = 3560, CalculateAngle = 3561, Angle = 3562, NormalGroup = 3570, EffectiveGroup = 3571,
         InputUnit = 3580, Thickness = 3590, UnitName = 8208,    // + ThicknessUnit::Micron to MgCm2Path
         Gas = 3630, Solid = 3631, AtomsPerCm2 = 3633, CalculateDensity = 3634, UseForChargeStates = 3635,
-        SmallUnits = 8201, LargeUnits = 8202, AngleGroup = 8203
+        Defect = 3636, SmallUnits = 8201, LargeUnits = 8202, AngleGroup = 8203
     };
 
     TThicknessDlg(Host host, Compound& material, const std::string& caption = "Thickness", Mode mode = General);
@@ -37,18 +37,18 @@ public:
 
 protected:
     TThicknessDlg(Host host, BLOCK_Compound_CS& block, Mode mode);
-    // With a further column beside the elements: its heading and a cell for each of them.
-    QList<Row> MaterialRows(const QList<Cell>& column = {});
+    // With a further column beside the elements (its heading and a cell for each), and further boxes beside the thickness.
+    QList<Row> MaterialRows(const QList<Cell>& column = {}, const QList<QWidget*>& boxes = {});
+    QWidget* DefectButton();
     void Start();
 
     void FillCells();
-    virtual void UpdateIngredientRow(int row);
-    virtual void ShowThicknesses(int exceptCell = -1);
+    void ShowThicknesses(int exceptCell = -1);
     virtual void UpdateDerivedValues() {}    // what other dialogs work out from the material
-    void TakeDefect() { givenDefect = material.GetDefect(); }    // after the user has given another one
+    int GetInputCell() const { return material.GetUnit() & 3; }
 
     static QWidget* KeepPlace(QWidget* control);    // so that nothing moves when it is hidden
-    static QWidget* Wide(QWidget* button);
+    static QLayout* Evenly(const QList<QWidget*>& parts);    // side by side over the whole width
 
     Compound& material;
     const Mode mode;
@@ -63,10 +63,10 @@ private:
     void RequireSoundCells();
 
     void ShowIngredient(int row, int exceptCell = 0);
+    void UpdateIngredientRow(int row);
     void UpdateStoichVisibility();
     void RecalcDensity();
     void ShowInputCell();
-    int GetInputCell() const { return material.GetUnit() & 3; }
     bool HasThickness() const { return mode == General || mode == Detector; }
     bool HasChargeStateChoice() const;
 
@@ -77,6 +77,4 @@ private:
     void CmCalculateDensity();
 
     const Compound backup;
-    // In its own unit. A thickness that is being typed may for a moment be smaller than the defect, which then gives way.
-    double givenDefect;
 };

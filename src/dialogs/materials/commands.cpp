@@ -1,0 +1,52 @@
+#include "dialogs/materials/commands.h"
+
+#include "dialogs/materials/blocks/wedgedlg.h"
+#include "platform/options.h"
+#include "windows/blockdialogs.h"
+
+// Fusion, fission and abrasion are calculated for one target nucleus.
+static bool NeedsMainIngredient()
+{
+    const int mechanism = Options().mechanism;
+    if (mechanism == Mechanism::Fragmentation) return Options().crossSectionMethod == 0;
+    return mechanism <= Mechanism::AbrasionFissionHigh;
+}
+
+static void CmTarget(Host host)
+{
+    BLOCK_Cible& target = Blocks().Target();
+    if (NeedsMainIngredient()) {
+        if (!TTargetFusionDlg(host, target).exec()) return;
+        target.material.MoveMainIngredientFirst();
+    } else if (!TTargetDlg(host, target).exec()) {
+        return;
+    }
+    host.commands.Run(RefreshSetup);    // also tilts the stripper, where the two are held together
+}
+
+static void CmStripper(Host host)
+{
+    if (!TStripperDlg(host, Blocks().Stripper()).exec()) return;
+    Compound& target = Blocks().Target().material;
+    const double angle_deg = Blocks().Stripper().material.GetAngle();
+    if (Options().holdAngles && target.GetAngle() != angle_deg) {
+        target.SetAngle(angle_deg);
+        host.user.Show(Box::Note, "Angle of target has been changed!", "See menu 'Options->Preferences'");
+    }
+    host.commands.Run(RefreshSetup);
+    host.commands.Run(RedrawScheme);
+}
+
+void BindMaterialDialogs(Host host)
+{
+    const auto hasTarget = [] { return Options().mechanism != Mechanism::Isol; };
+    host.commands.On(18843, [host] { CmTarget(host); }, hasTarget);
+    host.commands.On(18844, [host] { CmStripper(host); }, hasTarget);
+    BlockDialogOf(BlockKind::Wedge) = [](Host opener, BLOCK& block) {
+        return TWedgeDlg(opener, static_cast<BLOCK_Wedge&>(block)).exec() == QDialog::Accepted;
+    };
+    for (BlockKind kind : {BlockKind::Material, BlockKind::FaradayCup})
+        BlockDialogOf(kind) = [](Host opener, BLOCK& block) {
+            return TMatDlg(opener, static_cast<BLOCK_M&>(block)).exec() == QDialog::Accepted;
+        };
+}

@@ -19,6 +19,7 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "plots/dialogs/oplotdlg.h"
 #include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
@@ -51,6 +52,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindChainPlots(Here());
     BindStoppingPlots(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); },
                       [this] { return documents.GetDocumentName(); });
+    BindPlotOptions(Here());
     BindDatabaseCommands(Here());
     BindMechanismCommands(Here());
     BindMaterialDialogs(Here());

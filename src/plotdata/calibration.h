@@ -11,6 +11,7 @@ public:
     void SetInverse(double slope, double offset);    // channel = slope * value + offset
     void SetName(std::string text) { name = std::move(text); }
     void Assign(const Calibration& other) { *this = other; }
+    bool operator==(const Calibration&) const = default;
 
     int GetMode() const { return direct; }    // 1 when the direct pair was given last; documents keep that one
     double GetSlope() const { return slope; }

@@ -1,0 +1,149 @@
+#include "plotdata/drawing/maptexts.h"
+
+#include "nucdata/decay/halflife.h"
+#include "platform/text.h"
+#include "plotdata/drawing/raster.h"
+
+#include <algorithm>
+
+using namespace PlotColour;
+
+static std::string Tidy(const char* format, double value) { return TidyNumberText(Format(format, value)); }
+
+// ---------------------------------------------------------------- colour legend
+
+static std::vector<LegendBox> MakeBoxes(const ColourScale& colours, const std::vector<double>& levels, const char* logFormat)
+{
+    std::vector<LegendBox> boxes;
+    for (double level : levels) {
+        const double size = std::abs(level);
+        const char* format = size > 100000 ? "%4.0e" : size >= 10 ? "%.1f" : size < 0.01 ? "%.1e" : "%.3f";
+        if (colours.IsLog()) format = size > 1e8 ? "%4.0e" : logFormat;
+        const bool zero = !colours.IsLog() && size <= 1e-9 * std::abs(colours.linearStep);
+        boxes.push_back({colours.GetColour(boxes.size()), zero ? "0" : Trim(Tidy(format, level))});
+    }
+    return boxes;
+}
+
+std::vector<LegendBox> MakeColourLegend(const TMyPlot& pane)
+{
+    if (const auto* map = std::get_if<CellMap>(&pane.content)) {
+        if (!map->byClass) return MakeBoxes(map->colours, map->colours.GetLevels(), "%4.0e");
+        std::vector<LegendBox> boxes;
+        for (const color35_class& entry : map->classes)
+            boxes.push_back({entry.colour, entry.name.empty() ? std::to_string(boxes.size() + 1) : entry.name});
+        return boxes;
+    }
+    if (const auto* map = std::get_if<PeakMap>(&pane.content))
+        return MakeBoxes(map->colours, map->colours.GetLevels(), map->found ? "%.0f" : "%4.0e");
+    if (const auto* grid = std::get_if<CountGrid>(&pane.content))
+        return MakeBoxes(grid->colours, grid->GetLevels(), grid->holds == CountGrid::Holds::Density ? "%.1e" : "%.0f");
+    return {};
+}
+
+bool HasScaleArrows(const TMyPlot& pane)
+{
+    if (const auto* map = std::get_if<CellMap>(&pane.content)) return !map->byClass;
+    if (const auto* grid = std::get_if<CountGrid>(&pane.content)) return grid->holds == CountGrid::Holds::Density;
+    return std::holds_alternative<PeakMap>(pane.content);
+}
+
+// ---------------------------------------------------------------- values of cells
+
+static std::string WriteValue(const CellMap& map, double value)
+{
+    return Tidy(map.colours.IsLog() || std::abs(value) > 100000 ? "%.1e" : value <= 10 ? "%.3f" : "%.1f", value);
+}
+
+std::string MakeCellValueText(const CellMap& map, const MapCell& cell, const std::string& unit)
+{
+    const IdentTextOptions texts = map.texts.value_or(IdentTextOptions());
+    if (map.showCellLabels && !cell.label.empty()) return cell.label;
+    if (const double share = cell.extra; map.showCellLabels && share > 0)
+        return Format(share >= 99.995 ? "%.0f%%" : share > 1 ? "%.1f%%" : share > 0.1 ? "%.2f%%" : share > 0.01 ? "%.3f%%"
+                                                                                                                : "%.1e%%", share);
+    std::string text = WriteValue(map, cell.value), unitText = unit;
+    if (map.showCellLabels && texts.halfLifeUnits) {
+        double value = 0;
+        unitText = HalfLifeToDisplayUnit(cell.value, value);
+        text = value == -776 ? "< 1" : HasValue(value) ? Tidy("%.2f", value) : " ";
+    }
+    if (texts.showDimension) text += ' ' + unitText;
+    if (map.showCellLabels && texts.secondAs && text.ends_with("sec")) text.resize(text.size() - 2);
+    return text;
+}
+
+// ---------------------------------------------------------------- readout
+
+static std::vector<RateLine> ReadPeaks(const PeakMap& map, const PlotAxes& axes, double x, double y)
+{
+    std::vector<RateLine> lines{{}, {}, {}};
+    if (const int found = map.FindPeak(x, y); found >= 0) {
+        const MapPeak& peak = map.peaks[found];
+        lines = {{peak.name, Red}, {"Events:", Blue}, {Tidy("%.3e", peak.value)}};
+        x = peak.x;
+        y = peak.y;
+    }
+    lines.push_back({"X=" + Tidy("%.4g", x)});
+    lines.push_back({"Y=" + Tidy("%.4g", y)});
+    if (map.found) return lines;
+    lines.push_back({"Channels:", Blue, 1});
+    const auto channel = [](const char* name, const PlotAxis& axis, double value) {
+        return RateLine{axis.calibration ? name + Tidy("%.4g", axis.calibration->calibration.ToChannel(value)) : "", Black, 1};
+    };
+    lines.push_back(channel("X=", axes.x, x));
+    lines.push_back(channel("Y=", axes.y, y));
+    return lines;
+}
+
+static std::vector<RateLine> ReadCells(const CellMap& map, const TMyPlot& pane, double x, double y)
+{
+    const double least = map.colours.GetZMin();
+    const auto cell = std::ranges::find_if(map.cells, [=](const MapCell& c) {
+        return std::abs(x - c.x) <= c.halfWidth && std::abs(y - c.y) <= c.halfHeight && c.value >= least;
+    });
+    const auto place = [](const PlotAxis& axis, double value) {
+        return RateLine{StripDollarSigns(axis.title).substr(0, 3) + '=' + NumberText("%.1f", value)};
+    };
+    if (cell == map.cells.end()) return {place(pane.axes.x, x), place(pane.axes.y, y)};
+    Celement nucleus;
+    return {{map.FindNucleus(*cell, nucleus) ? nucleus.GetName(10) : "", Red}, {WriteValue(map, cell->value) + ' ' + pane.unit}};
+}
+
+std::vector<RateLine> MakeReadout(const TMyPlot& pane, double x, double y)
+{
+    if (const PeakMap* peaks = pane.FindPeaks()) return ReadPeaks(*peaks, pane.axes, x, y);
+    if (const auto* map = std::get_if<CellMap>(&pane.content)) return ReadCells(*map, pane, x, y);
+    return {{Tidy("%.4e", x)}, {Tidy("%.4e", y)}};
+}
+
+// ---------------------------------------------------------------- boxes
+
+std::vector<RateLine> MakeContourLines(const TMyPlot& pane)
+{
+    if (!pane.gate || !pane.gate->closed) return {};
+    const ContourStatistics& s = pane.gate->statistics;
+    const auto* grid = std::get_if<CountGrid>(&pane.content);
+    const bool density = grid && grid->holds == CountGrid::Holds::Density;
+    return {{"Contour"},
+            {density ? Format("Area  %.3g", s.area) : Format("Sum   %.3g", s.sum), Blue},
+            {Format("Max  %8g", s.maximum), Blue},
+            {Format("<X> %8g", s.meanX), Blue},
+            {Format("<Y> %8g", s.meanY), Blue},
+            {Format(" dX  %9g", s.widthX), Blue},
+            {Format(" dY  %9g", s.widthY), Blue},
+            {Format("XY   %.3e", s.momentXY), Blue}};
+}
+
+std::vector<RateLine> MakeWindowSumLines(const TMyPlot& pane)
+{
+    const auto* grid = std::get_if<CountGrid>(&pane.content);
+    if (!grid || grid->holds != CountGrid::Holds::Spectrum) return {};
+    return {{"SUM", White}, {"in window", White}, {Format("%.0f", SumInView(*grid, pane.axes)), Red}};
+}
+
+std::string GetPaneTitle(const TMyPlot& pane)
+{
+    const auto* grid = std::get_if<CountGrid>(&pane.content);
+    return pane.title.empty() && grid && grid->legend ? grid->legend->MakeTitle() : pane.title;
+}

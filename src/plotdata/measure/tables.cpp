@@ -1,0 +1,137 @@
+#include "plotdata/measure/tables.h"
+
+#include "platform/text.h"
+#include "plotdata/drawing/interpolation.h"
+#include "plotdata/drawing/ticks.h"
+
+#include <algorithm>
+
+// Six decimals, unless they would lose the number or the step to its neighbour.
+static std::string WriteAbscissa(double x, double step)
+{
+    if (!HasValue(FiniteOrNoValue(x))) return "-";
+    const double tolerance = 1e-3 * (step > 0 ? std::min(std::abs(x), step) : std::abs(x));
+    const std::string text = Format("%f", x);
+    return std::abs(x) < 1e15 && std::abs(std::strtod(text.c_str(), nullptr) - x) <= tolerance ? text
+                                                                                               : FormatWithin(x, tolerance, 6);
+}
+
+// A pair of columns for each curve.
+static std::string WritePoints(const std::vector<const Curve*>& curves, const std::string& xTitle)
+{
+    std::string text;
+    int rows = 0;
+    for (int number = 1; const Curve* curve : curves) {
+        const std::string name = curve->legend == " " ? "Y" : curve->legend;
+        text += xTitle + (curves.size() > 1 ? std::to_string(number++) : "") + '\t' + name + '\t';
+        if (!curve->yError.empty()) text += "ERR_" + name + '\t';
+        rows = std::max(rows, curve->GetCount());
+    }
+    text += '\n';
+    for (int k = 0; k < rows; ++k, text += '\n')
+        for (const Curve* curve : curves) {
+            if (k < curve->GetCount()) {
+                const int neighbour = k > 0 ? k - 1 : curve->GetCount() > 1;
+                text += WriteAbscissa(curve->x[k], std::abs(curve->x[k] - curve->x[neighbour])) + '\t';
+                text += curve->HasPoint(k) ? Format("%-10g\t", curve->y[k] * curve->weight) : "-\t";
+            } else
+                text += "-\t-\t";
+            if (curve->yError.empty()) continue;
+            text += size_t(k) < curve->yError.size() && curve->yError[k] > 0 ? Format("%-10g\t", curve->yError[k]) : "-\t";
+        }
+    return text;
+}
+
+// All curves at the same abscissae, across the view.
+static std::string WriteInterpolated(const std::vector<const Curve*>& curves, CurveMethod method, const PlotAxis& axis)
+{
+    std::string text = axis.title;
+    std::vector<std::vector<CurveStretch>> stretches;
+    for (const Curve* curve : curves) {
+        text += '\t' + curve->legend;
+        stretches.push_back(CurveStretch::Split(*curve, method));
+    }
+    text += '\n';
+    if (curves.empty()) return text;
+
+    const int steps = std::max(2 * (curves.front()->GetCount() - 1), 1);
+    const std::vector<double> grid = (axis.IsLog() ? LogGrid : LinearGrid)(axis.GetLow(), axis.GetHigh(), steps);
+    for (int i = 0; i <= steps; ++i, text += '\n') {
+        const double step = std::abs(grid[i] - grid[i > 0 ? i - 1 : 1]);
+        const double x = !axis.IsLog() && std::abs(grid[i]) < 1e-9 * step ? 0 : grid[i];
+        text += WriteAbscissa(x, step);
+        for (const std::vector<CurveStretch>& curve : stretches) {
+            double value = NoValue;
+            for (size_t k = 0; k < curve.size() && !HasValue(value); ++k) value = curve[k].GetValue(x);
+            text += HasValue(value) ? Format("\t%-10g", value) : "\t-";
+        }
+    }
+    return text;
+}
+
+static std::string WriteContent(const CurveSet& set, const TMyPlot& pane, const Plot&)
+{
+    std::vector<const Curve*> curves;
+    bool functions = true;
+    for (const Curve& curve : set.curves) {
+        if (!curve.visible || curve.x.empty()) continue;
+        curves.push_back(&curve);
+        functions &= std::ranges::all_of(CurveStretch::Split(curve, CurveMethod::Line), &CurveStretch::IsFunction);
+    }
+    if (set.style.method == CurveMethod::Line || set.spectrum || !functions) return WritePoints(curves, pane.axes.x.title);
+    return WriteInterpolated(curves, set.style.method, pane.axes.x);
+}
+
+static std::string WriteComments(const Plot& plot)
+{
+    std::string text = "! " + plot.title + '\n';
+    for (const std::string& line : plot.lines)
+        if (!line.empty()) text += "! " + line + '\n';
+    return text;
+}
+
+template <class Bins> static std::string WriteContent(const Bins& bins, const TMyPlot& pane, const Plot& plot)
+{
+    std::string text = WriteComments(plot);
+    text += "! \t" + pane.axes.x.title + '\t' + pane.axes.y.title + "\tValue [" + pane.unit + "]\n";
+    bins.ForEachBin([&](double x, double y, double value) { AppendFormat(text, "%.5g\t%.5g\t%.7g\n", x, y, value); });
+    return text;
+}
+
+static std::string WriteContent(const PeakMap& map, const TMyPlot& pane, const Plot& plot)
+{
+    std::string text = WriteComments(plot) + "N\t ion\t";
+    for (const PlotAxis* axis : {&pane.axes.x, &pane.axes.y}) text += axis->title + (axis->title.empty() ? "\t\t" : "\tSigma\t");
+    text += "Value (pps)\n";
+    for (int number = 0; const MapPeak& peak : map.peaks)
+        if (++number; peak.enabled && peak.HasPlace())
+            AppendFormat(text, "%d\t%s\t%12.5g\t%12.5g\t%12.5g\t%12.5g\t%11.4g\n", number, peak.label.c_str(), peak.x,
+                         peak.sigmaX, peak.y, peak.sigmaY, peak.value);
+    return text;
+}
+
+std::string WriteTable(const Plot& plot, int index)
+{
+    const TMyPlot& pane = plot.panes[index];
+    return std::visit([&](const auto& content) { return WriteContent(content, pane, plot); }, pane.content);
+}
+
+std::string WritePeakList(const PeakMap& map)
+{
+    // Widths below a unit of the axis get more decimals, and their positions with them.
+    const auto moreDecimals = [&](double MapPeak::*sigma) {
+        double least = 1;
+        for (const MapPeak& peak : map.peaks)
+            if (peak.*sigma > 0) least = std::min(least, peak.*sigma);
+        return least < 0.5 ? std::min<int>(std::ceil(-std::log10(least)), 12) : 0;
+    };
+    const int x = moreDecimals(&MapPeak::sigmaX), y = moreDecimals(&MapPeak::sigmaY);
+    std::string text = " N ,   Area   ,   Amp   ,  xmean ,  ymean ,  Sigx  ,  Sigy  , nb,   Name,  Good";
+    for (bool enabled : {true, false})
+        for (const MapPeak& peak : map.peaks)
+            if (peak.enabled == enabled)
+                AppendFormat(text, "\n%s,%10.1f,%9.1f,%8.*f,%8.*f,%8.*f,%8.*f,%3d, %s,  %d", peak.name.c_str(), peak.value,
+                             peak.amplitude, 1 + x, peak.x, 1 + y, peak.y, 2 + x, peak.sigmaX, 2 + y, peak.sigmaY,
+                             peak.count, peak.label.c_str(), enabled);
+    return text;
+}

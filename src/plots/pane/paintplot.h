@@ -1,0 +1,12 @@
+#pragma once
+
+#include "plots/pane/layout.h"
+
+class QPainter;
+
+// All that screen, picture files and paper run. It changes nothing, and is dark on white in every theme.
+// An unfinished gate and the readout are left to the window.
+PlotLayout PaintPlot(QPainter& painter, QRectF area, const Plot& plot, const PlotLook& look = {});
+
+void PaintGate(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout);
+void PaintTextBox(QPainter& painter, const TextBox& box, const QFont& font);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "plotdata/axes.h"
+
+class BLOCK;
+
+// For an axis that shows a quantity of this detector (null for the total energy); nothing when it is no material block.
+std::optional<AxisCalibration> GetAxisCalibration(const BLOCK* detector, AxisCalibration::Of quantity);
+
+// Gives the detector the calibration, if it is still in the line; the document is then modified.
+void StoreAxisCalibration(const AxisCalibration& edited);

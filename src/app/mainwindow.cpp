@@ -58,6 +58,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindMaterialDialogs(Here());
     BindOpticsDialogs();
     BindDesignCommands(Here());
+    BindOpticsDialogs(Here());
 
     auto* saving = new QTimer(this);
     saving->callOnTimeout([this] { checks.SaveChangedOptions(this->user); });

@@ -15,8 +15,18 @@ bool NumberFile::Open(const std::string& name)
 int NumberFile::Next(double* numbers, int most)
 {
     ++lineNumber;
-    std::string line;
     return std::getline(in, line) ? ScanNumbers(line, numbers, most) : -1;
+}
+
+int NumberFile::CountWords() const
+{
+    int count = 0;
+    for (const char* cursor = line.c_str(); cursor;) {
+        std::string word;
+        cursor = ScanWord(word, cursor);
+        count += !word.empty();
+    }
+    return count;
 }
 
 std::string NumberFile::Complain(const std::string& what) const

@@ -26,10 +26,11 @@ public:
     bool Open(const std::string& name);
     // The numbers of the next line, what follows them is a comment; -1 at the end of the file.
     int Next(double* numbers, int most);
+    int CountWords() const;    // of that line, numbers or not
     std::string Complain(const std::string& what) const;    // with the file and the line
 
 private:
     std::istringstream in;
-    std::string fileName;
+    std::string fileName, line;
     int lineNumber = 0;
 };

@@ -34,15 +34,7 @@ std::string SetUpLine(bool details)
 
     const Compound& stripper = Blocks().Stripper().material;
     if (stripper.GetEntry3() > 0) text += "," + stripper.GetTitle(PlotTitle);
-    text += ";  Settings on " + SettingFragment().GetName(12) + ";  Config: ";
-    constexpr int mostLetters = 26;
-    int letters = 0;
-    for (const BLOCK* block = Blocks().Stripper().GetNextEnabled(); block && !block->IsFaradayCup();
-         block = block->GetNextEnabled()) {
-        if (letters++ == mostLetters) return text + "...";
-        text += block->GetKindLetter();
-    }
-    return text;
+    return text + ";  Settings on " + SettingFragment().GetName(12) + ";  Config: " + GetConfigurationLetters();
 }
 
 std::string AcceptanceLine(bool details)
@@ -102,6 +94,19 @@ std::string EvaporationText(const EvaporationSettings& settings)
 }
 
 }  // namespace
+
+std::string GetConfigurationLetters()
+{
+    std::string text;
+    constexpr int mostLetters = 26;
+    int letters = 0;
+    for (const BLOCK* block = Blocks().Stripper().GetNextEnabled(); block && !block->IsFaradayCup();
+         block = block->GetNextEnabled()) {
+        if (letters++ == mostLetters) return text + "...";
+        text += block->GetKindLetter();
+    }
+    return text;
+}
 
 std::string GetSettingsCaption(CaptionLine line, bool details)
 {

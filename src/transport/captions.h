@@ -10,6 +10,7 @@ enum class CaptionLine { SetUp = 0, Acceptance = 1 };
 // Beam and target, with details also stripper, setting fragment and blocks; or momentum acceptance and wedges, with
 // details also the rigidities.
 std::string GetSettingsCaption(CaptionLine line, bool details);
+std::string GetConfigurationLetters();    // a letter for each block up to the first Faraday cup: "DDWDD"
 
 // Excitation energy of the prefragment by method 0 to 3, or with method 7 how the evaporation is calculated.
 std::string GetExcitationMethodText(int method, const EvaporationSettings& settings, bool extended);

@@ -17,25 +17,14 @@
 static double Element(double value) { return IsRounding(value) ? 0 : value; }
 static double Floored(double value) { return std::abs(value) < 1e-10 ? 1e-10 : value; }
 
-// Energies and arrival times at a block with a radio-frequency field, for slow, mean and fast ions of the nucleus.
-struct Arrival {
-    double energy_MeVu[3];
-    double time_ns[3];    // from the target
-};
-static Arrival GetArrival(BLOCK& block, const Ccalc& record)
+static RFArrival GetArrival(BLOCK& block, const Ccalc& record)
 {
     TestRayRequest request;
     request.ion = &record;
     request.mode = record.GetMechanism();
     request.energy_MeVu = record.Get(ColEnergyAfterTarget);
     request.width_MeVu = record.Get(ColEnergyDeviation);
-    request.tofStart = Blocks().First();
-    request.tofStop = request.energyBlock = &block;
-    TraceTestRays(request);
-    const double energy = request.energyThere_MeVu.mean, energyWidth = request.energyThere_MeVu.width;
-    const double time = request.tof_ns.mean, timeWidth = std::max(request.tofSpread_ns, 0.0);
-    return {{std::max(energy - energyWidth, 0.0), energy, energy + energyWidth},
-            {time + timeWidth, time, std::max(time - timeWidth, 0.0)}};
+    return CalcRFArrival(block, request);
 }
 
 // An RF buncher changes the energy of each ion by its time of arrival; early ions are the fast ones, so a line through

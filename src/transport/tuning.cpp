@@ -139,7 +139,8 @@ void TuneBlockForFragment(BLOCK_Optic& block)
     BLOCK_Optic* const before = FindTunedUpstream(block.GetPrevEnabled());
     BLOCK* const start = before ? static_cast<BLOCK*>(before) : &Blocks().Stripper();
     double p = before ? SelectedMomentum(*before) : std::max(Blocks().Stripper().CalcEnergyAt2(fragment), 0.0);
-    for (BLOCK* b = start->GetNextEnabled(); b && b != &block; b = b->GetNextEnabled()) p = CarryMomentum(fragment, p, *b);
+    for (BLOCK* b = start->GetNext(); b && b != &block; b = b->GetNext())    // the block itself may be disabled
+        if (b->IsEnabled()) p = CarryMomentum(fragment, p, *b);
     if (block.IsGasFilledSeparator()) p = CarryMomentum(fragment, p, block);
     block.SetEnergy(p);
     RecalculateOptics();
@@ -160,7 +161,8 @@ double GetBlockSettingForFragment(BLOCK_Optic& block)
     BLOCK_Optic* const behind = FindTunedDownstream(block.GetNextEnabled());
     if (!behind) return 0;
     double p = SelectedMomentum(*behind);
-    for (BLOCK* b = behind; b && b != &block; b = b->GetPrevEnabled()) p = CarryMomentum(fragment, p, *b, true);
+    for (BLOCK* b = behind; b && b != &block; b = b->GetPrev())
+        if (b->IsEnabled()) p = CarryMomentum(fragment, p, *b, true);
     block.SetEnergy(p);
     RecalculateOptics();
     return block.GetBrho();

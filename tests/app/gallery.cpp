@@ -9,7 +9,7 @@
 #include "app/menu.h"
 #include "app/recentfiles.h"
 #include "beamline/blocks/block_d.h"
-#include "dialogs/optics/brhodlg.h"
+#include "dialogs/optics/magnets/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/compound.h"
 #include "platform/options.h"

@@ -10,7 +10,7 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"
 #include "beamline/blocks/block_drift.h"
-#include "dialogs/optics/brhodlg.h"
+#include "dialogs/optics/magnets/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
 #include "nucdata/proj.h"

@@ -45,7 +45,7 @@ double BLOCK_Drift::GetDominantAperture() const
 bool BLOCK_Drift::UpdateLengthFromType()
 {
     lengthFlag = 0;
-    const double before = effectiveLength_m, length = GetLength();
+    const double before = effectiveLength_m, length = GetLength(true);
     if (mode >= DriftMode::Multipole) {
         if (effectiveLengthMode == EffectiveLength::Keep) effectiveLength_m = length;
         if (effectiveLengthMode == EffectiveLength::Calculated) {
@@ -73,7 +73,7 @@ double BLOCK_Drift::GetFringeOverhang()
 {
     if (mode < DriftMode::Multipole || effectiveLengthMode != EffectiveLength::Calculated) return 0;
     UpdateLengthFromType();
-    return (effectiveLength_m - GetLength()) / 2;
+    return (effectiveLength_m - GetLength(true)) / 2;
 }
 
 void BLOCK_Drift::SetLength(double length_m, bool noMatrixUpdate)

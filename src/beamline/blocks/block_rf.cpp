@@ -1,6 +1,5 @@
 #include "beamline/blocks/block_rf.h"
 
-#include "beamline/blocks/block_compound.h"
 #include "beamline/optics/testrays.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
@@ -96,15 +95,9 @@ void BLOCK_Kicker::CenterSlits(double energy_MeVu, double time_ns, bool useKick)
 
 void BLOCK_Kicker::SetEnergy(double)
 {
-    TestRayRequest request;
-    request.ion = &SettingFragment();
-    request.bunch = 1;
-    request.tofStart = FindBlockByLabel(Settings().plots.tofStart);
-    if (!request.tofStart) request.tofStart = &Blocks().Target();
-    request.tofStop = request.energyBlock = this;
-    TraceTestRays(request);
-    const double energy = request.energyThere_MeVu.mean, time = request.tof_ns.mean;
-    if (!HasValue(energy) || !HasValue(time)) return;
+    const RFArrival arrival = CalcRFArrival(*this, SettingFragment());
+    if (!arrival.Arrives()) return;
+    const double energy = arrival.energy_MeVu[1], time = arrival.time_ns[1];
     if (tuningMode == FindPosition) {
         CenterSlits(energy, time, true);
         return;

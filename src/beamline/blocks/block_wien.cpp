@@ -48,7 +48,7 @@ double BLOCK_Wien::CalcFieldE(double beta)
 
 double BLOCK_Wien::CalcFieldsFromDispersion(double beta)
 {
-    if (dispersionCoef < 1e-20) return field_kVm = field_G = 0;
+    if (std::abs(dispersionCoef) < 1e-20) return field_kVm = field_G = 0;
     const Celement ion = SettingIon();
     const double brho = BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
     field_kVm = std::max(UpdateVelocityDispersion() / dispersionCoef * brho * beta, 0.001);
@@ -132,7 +132,7 @@ double BLOCK_Wien::CalcDispersionCoefficient() const
     if (beta < 1e-5) return 0;
     const Celement ion = SettingIon();
     // sideways path of an ion that is 1 % faster, through the length of the fields
-    const double time_ns = GetLength() * fieldLengthCoefficient / beta * NsPerMetre;
+    const double time_ns = GetLength(true) * fieldLengthCoefficient / beta * NsPerMetre;
     const double force_N = -(beta * LightSpeed * 1.01 * field_G - field_kVm * lengthRelation) * 1000 *
                            ion.GetQReal() * 1.60217733e-19;
     const double acceleration_mmns2 = force_N / ion.GetIonMassAtOwnQ() * 6.02214129011674e11;
@@ -142,36 +142,48 @@ double BLOCK_Wien::CalcDispersionCoefficient() const
     return bending == 1 ? -coefficient : coefficient;
 }
 
+double BLOCK_Wien::CoefficientOf(double dispersion) const
+{
+    const double beta = GetVelocity(), effectiveField_kVm = beta * LightSpeed * field_G / lengthRelation;
+    return dispersion / effectiveField_kVm * GetBrho() * beta;
+}
+
 bool BLOCK_Wien::DispersionCoefficientFromMatrix()
 {
-    const double beta = GetVelocity();
-    if (std::abs(field_G) < 1e-5 || beta < 1e-5) return false;
+    if (GetVelocity() < 1e-5 || GetVelocity() >= 1) return false;
     matrix.SetUnits(OpticsUnits::Cm);
-    const double dispersion_cm = GetDispersion(plane);
-    const double effectiveField_kVm = beta * LightSpeed * field_G / lengthRelation;
-    dispersionCoef = 10 * dispersion_cm / effectiveField_kVm * GetBrho() * beta;
-    settingDispersion = 10 * dispersion_cm;
+    settingDispersion = 10 * GetDispersion(plane);
+    dispersionCoef = CoefficientOf(settingDispersion);
     return true;
 }
 
 // ---- map
 
-bool BLOCK_Wien::UpdateMatrix(bool calculate)
+bool BLOCK_Wien::CalcMatrix(OPTICAL_MATRIX& first, double& coefficient) const
 {
     const double beta = GetVelocity();
-    if (!calculate || std::abs(field_G) < 1e-5 || beta < 1e-5) return false;
+    if (beta < 1e-5 || beta >= 1) return false;
     // An ion that leaves the axis changes its speed in the electric field; that weakens the focusing by gamma.
-    const double rho_m = GetBrho() / (1e-4 * field_G), gamma = GammaFromBeta(beta);
+    const double rho_m = GetBrho() / (1e-4 * std::abs(field_G)), gamma = GammaFromBeta(beta);
     const double k = 1 / std::max(gamma * rho_m, 1e-5);
-    const double length = GetLength() * fieldLengthCoefficient;
+    const double length = GetLength(true) * fieldLengthCoefficient;
     const double C = std::cos(k * length), S = std::sin(k * length);
-    matrix.SetUnits(OpticsUnits::Cm);
+    const double side = bending == 1 ? 1 : -1;    // to which faster ions go
     const int p = 2 * plane, q = 2 - p;
-    matrix(p, p) = matrix(p + 1, p + 1) = C;
-    matrix(p, p + 1) = 0.1 * S / k;
-    matrix(p, 5) = -(1 - C) / (gamma * k);
-    matrix(p + 1, p) = -10 * k * S;
-    matrix(p + 1, 5) = -10 * S / gamma;
-    matrix(q, q + 1) = 0.1 * length;
-    return DispersionCoefficientFromMatrix();
+    first = OPTICAL_MATRIX(OpticsUnits::Cm);
+    first(p, p) = first(p + 1, p + 1) = C;
+    first(p, p + 1) = 0.1 * S / k;
+    first(p, 5) = side * 2 * std::pow(std::sin(k * length / 2), 2) / (gamma * k);    // 1 - C, also for weak fields
+    first(p + 1, p) = -10 * k * S;
+    first(p + 1, 5) = side * 10 * S / gamma;
+    first(q, q + 1) = 0.1 * length;
+    coefficient = CoefficientOf(10 * first(p, 5));
+    return true;
+}
+
+bool BLOCK_Wien::UpdateMatrix(bool calculate)
+{
+    if (!calculate || !CalcMatrix(matrix, dispersionCoef)) return false;
+    settingDispersion = 10 * GetDispersion(plane);
+    return true;
 }

@@ -30,6 +30,8 @@ public:
     void ApplyDispersion();    // puts that of the setting fragment back
     double CalcDispersionCoefficient() const;    // from fields and geometry
     bool DispersionCoefficientFromMatrix();      // false without a velocity
+    // The first order that the fields give, in cm, and its dispersion coefficient; false without a velocity.
+    bool CalcMatrix(OPTICAL_MATRIX& first, double& coefficient) const;
 
     double GetIonDispersion(const Celement& ion, int plane) const override;
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
@@ -41,5 +43,6 @@ public:
 private:
     double settingDispersion = NoValue;
 
+    double CoefficientOf(double dispersion) const;    // mm/%, of the setting fragment
     void Write(double dispersion);
 };

@@ -5,10 +5,10 @@
 
 #include <algorithm>
 
-std::string CalibrationTable::Read(const std::string& fileName)
+std::string CalibrationTable::Read(const std::string& fileName, std::initializer_list<Column> searched)
 {
     NumberFile file;
-    if (!file.Open(fileName)) return "Calibration file is absent!";
+    if (!file.Open(fileName)) return Absent;
     const auto damaged = [&](const std::string& what) { return "Bad format!\n" + file.Complain(what); };
     double size[2] = {};
     if (file.Next(size, 2) < 2 || !(size[0] >= 2 && size[0] <= 100 && size[1] >= 2 && size[1] <= 1e6))
@@ -16,11 +16,17 @@ std::string CalibrationTable::Read(const std::string& fileName)
 
     const int width = static_cast<int>(size[0]), height = static_cast<int>(size[1]);
     std::vector<std::vector<double>> read(width);
-    std::vector<double> row(width);
+    int needed = 2;    // columns that have to hold numbers
+    for (const Column column : searched) needed = std::clamp(column + 1, needed, width);
     for (int i = 0; i < height; ++i) {
+        std::vector<double> row(width, NoValue);
         const int count = file.Next(row.data(), width);
         if (count < 0) return damaged(Format("the file ends after %d of %d rows", i, height));
-        if (count < width) return damaged(Format("%d numbers in place of %d", count, width));
+        if (count < needed || file.CountWords() < width)
+            return damaged(Format("%d numbers in place of %d", count, width));
+        for (const Column column : searched)
+            if (i > 0 && column < width && row[column] < read[column].back())
+                return damaged(Format("the values of column %d have to rise", column + 1));
         for (int j = 0; j < width; ++j) read[j].push_back(row[j]);
     }
     columns = std::move(read);
@@ -36,4 +42,9 @@ double CalibrationTable::Lookup(Column from, Column to, double x) const
     const int i = std::clamp(above, 1, count - 1);
     if (above <= 1 || above == count) return InterpolateLinear(X[i - 1], Y[i - 1], X[i], Y[i], x);
     return InterpolateQuadratic(X[i - 2], Y[i - 2], X[i - 1], Y[i - 1], X[i], Y[i], x);
+}
+
+double CalibrationTable::LookupSigned(Column from, Column to, double x) const
+{
+    return x < 0 ? -Lookup(from, to, -x) : Lookup(from, to, x);
 }

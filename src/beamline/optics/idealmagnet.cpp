@@ -1,5 +1,6 @@
 #include "beamline/optics/idealmagnet.h"
 
+#include "beamline/optics/transfermatrix.h"
 #include "nucdata/kinematics.h"
 
 #include <algorithm>
@@ -51,4 +52,15 @@ int IdealMagnetParams::SetType(int newType)
         ky2 = n / (electrodeRadius * electrodeRadius);
     }
     return flags;
+}
+
+void IdealMagnetParams::CalcMatrix(OPTICAL_MATRIX& first, SecondOrderMap& second) const
+{
+    FieldRegion region{FieldRegion::Bend, n, beta, kx2, ky2, 0, length, h};
+    if (type == Sextupole) region = {.type = FieldRegion::Sextupole, .ks = ks, .length = length};
+    if (type == Quadrupole) {
+        constexpr double straight = 1e-12;    // 1/m; a bend of this curvature has the second order of a quadrupole
+        region = {FieldRegion::Multipole, -kx2 / (straight * straight), 0, kx2, ky2, 0, length, straight};
+    }
+    BuildMultipoleMatrix(region, secondOrder, first, second);
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+class OPTICAL_MATRIX;
+struct SecondOrderMap;
+
 // An ideal magnet or electrostatic dipole: from its size and fields to the strengths of the matrix theory.
 struct IdealMagnetParams {
     enum Type { Dipole = 0, Quadrupole = 1, Sextupole = 2, Electrostatic = 3 };
@@ -18,7 +21,7 @@ struct IdealMagnetParams {
     double radius = 0;              // m
     double h = 0;                   // curvature, 1/m
     double kx2 = 0, ky2 = 0;        // focusing strengths, 1/m2
-    double ks = 0;                  // sextupole strength, 1/m3
+    double ks = 0;                  // a hundredth of the sextupole strength
     double verticalRadius = 1e14;   // second radius of electrodes, m
     double electrodeRadius = 1;     // m
     int electrodeKind = Cylindrical;
@@ -29,6 +32,9 @@ struct IdealMagnetParams {
     void Init() { *this = {}; }
     int SetType(int newType);       // derives the strengths; returns the flags
     int GetType() const { return type; }
+    double GetSextupoleStrength() const { return 100 * ks; }    // B / (a^2 Brho), 1/m3
+    // Of a magnet, in cm, mrad and %. Only a bending magnet has curvature and dispersion.
+    void CalcMatrix(OPTICAL_MATRIX& first, SecondOrderMap& second) const;
 
 private:
     int type = Dipole;

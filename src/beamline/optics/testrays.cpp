@@ -184,7 +184,8 @@ namespace
 class Tracer {
 public:
     explicit Tracer(TestRayRequest& request) : request(request) {}
-    void Run();
+    bool Run(const BLOCK* end = nullptr);    // up to the entrance of that block; false: the ion does not start
+    RFArrival GetArrival(const BLOCK* b) const;
 
 private:
     TestRayRequest& request;
@@ -246,12 +247,13 @@ bool Tracer::Start()
     return true;
 }
 
-void Tracer::Run()
+bool Tracer::Run(const BLOCK* end)
 {
-    if (!Start()) return;
+    if (!Start()) return false;
     if (request.energyBlock == &Blocks().Stripper()) ReportEnergy();
     int section = 0;
-    for (BLOCK* b = Blocks().Stripper().GetNextActive(); b; b = b->GetNextActive()) {
+    for (BLOCK* b = Blocks().Stripper().GetNext(); b && b != end; b = b->GetNext()) {
+        if (!b->IsEnabled() || b->GetKind() == BlockKind::Fit) continue;
         if (b->IsOptical()) PassOptics(static_cast<BLOCK_Optic*>(b));
         bundle.ApplySlits(*b);
         if (b == request.tofStop && bundle.GetMeanEnergy() > 0) MeasureTof(b);
@@ -268,6 +270,7 @@ void Tracer::Run()
             SetSection(section);
         }
     }
+    return true;
 }
 
 void Tracer::PassOptics(BLOCK_Optic* b)
@@ -294,16 +297,24 @@ Tracer::Times Tracer::GetTimes(const BLOCK* from, const BLOCK* to) const
     return {time(bundle.GetLowEnergy(), std::max(E - dE, 0.0)), time(bundle.GetHighEnergy(), E + dE)};
 }
 
-void Tracer::PassRf(BLOCK_Optic* b)
+RFArrival Tracer::GetArrival(const BLOCK* b) const
 {
     const Times times = GetTimes(&Blocks().Target(), b);
-    if (!times.Defined()) return;
+    if (!times.Defined()) return {};
+    const double E = bundle.GetMeanEnergy(), dE = std::max(bundle.GetEnergyWidth(), 1e-6 * E);
+    const double t = (times.low.raw + times.high.raw) / 2, dt = std::max(times.Spread(), 1e-8 * t);
+    return {{std::max(E - dE, 0.0), E, E + dE}, {t + dt, t, std::max(t - dt, 0.0)}};
+}
+
+void Tracer::PassRf(BLOCK_Optic* b)
+{
+    const RFArrival arrival = GetArrival(b);
+    if (!arrival.Arrives()) return;
     // A field that works by the time of arrival: for the mean ion, a fast one and a slow one.
-    const double t = times.Mean(), w = std::max(times.Spread(), 1e-8 * t);
     const Creglage& ion = bundle.GetIon();
     const auto effect = [&](auto&& of) -> TestRayRequest::Value {
-        const double mean = of(bundle.GetMeanEnergy(), t), fast = of(bundle.GetHighEnergy(), std::max(t - w, 0.0)),
-                     slow = of(bundle.GetLowEnergy(), t + w);
+        const auto ofRay = [&](int i) { return of(arrival.energy_MeVu[i], arrival.time_ns[i]); };
+        const double slow = ofRay(0), mean = ofRay(1), fast = ofRay(2);
         return {(2 * mean + fast + slow) / 4, Quadrature(mean - fast, slow - mean) * M_SQRT1_2};
     };
     if (b->GetKind() == BlockKind::RFsepar) {
@@ -472,6 +483,12 @@ void Tracer::ReportEnergy()
 void TraceTestRays(TestRayRequest& request)
 {
     if (request.ion) Tracer(request).Run();
+}
+
+RFArrival CalcRFArrival(const BLOCK& block, TestRayRequest request)
+{
+    Tracer tracer(request);
+    return tracer.Run(&block) ? tracer.GetArrival(&block) : RFArrival();
 }
 
 TransmissionAnswers& AskTransmission()

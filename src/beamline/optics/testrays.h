@@ -85,3 +85,20 @@ struct TestRayRequest {
 };
 
 void TraceTestRays(TestRayRequest& request);
+
+// How a nucleus arrives at a block with a radio-frequency field: at its entrance, before the field acts. The times count
+// from the target, whatever the plots measure them against. Slow (E - dE), mean and fast (E + dE) ions; all 0 when the
+// nucleus does not get there.
+struct RFArrival {
+    double energy_MeVu[3] = {};
+    double time_ns[3] = {};
+    bool Arrives() const { return energy_MeVu[1] > 0; }
+};
+// Of the request only the ion and its start count.
+RFArrival CalcRFArrival(const BLOCK& block, TestRayRequest request);
+inline RFArrival CalcRFArrival(const BLOCK& block, const Creglage& ion)
+{
+    TestRayRequest request;
+    request.ion = &ion;
+    return CalcRFArrival(block, request);
+}

@@ -1,4 +1,6 @@
 #pragma once
 
-// Tells the panes which dialogs edit the optical blocks.
-void BindOpticsDialogs();
+#include "ui/commands.h"
+
+// Tells the panes which dialogs edit the optical blocks, and binds the commands that go with them.
+void BindOpticsDialogs(Host host);

@@ -2,286 +2,220 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
-#include "beamline/optics/lineoptics.h"
+#include "dialogs/optics/blockcalibrationdlg.h"
 #include "nucdata/reglage.h"
-#include "platform/files.h"
 #include "platform/options.h"
-#include "platform/paths.h"
 #include "transport/transmission.h"
 #include "ui/icons.h"
 #include "windows/blockdialogs.h"
-#include "windows/blockdialogs/blockoptiondlg.h"
 
 #include <QtWidgets>
 
-// What Cancel brings back. A change to element mode replaces the maps of the block, so they are kept as well.
-struct TDOB::Saved {
-    int ZmQ;
-    ElementMode mode;
-    OPTICAL_MATRIX matrix;
-    SecondOrderMap second;
-    std::vector<HighOrderElement> higherOrders;
-};
-
-static BLOCK* FindPrevious(BLOCK& block)
+TDOB::TDOB(Host host, BLOCK_Optic& block, int features, int selectedRow)
+    : TOpticBlockDlg(host, block), selectedRow(selectedRow), features(features)
 {
-    if (BLOCK* tuned = FindTunedUpstream(block.GetPrevEnabled())) return tuned;
-    if (Blocks().Stripper().GetThickness() > 0) return &Blocks().Stripper();
-    return &Blocks().Target();
-}
-
-TDOB::TDOB(Host host, BLOCK_Optic& block, std::vector<ReferenceRow> rows, int features)
-    : Dialog(host, block.GetName()), block(block), rows(std::move(rows)), selectedRow(block.referenceRow),
-      features(features), previousBlock(FindPrevious(block)), nextBlock(FindTunedDownstream(block.GetNextEnabled())),
-      saved(new Saved{block.GetZmQ(), block.GetSEMethod(), block.matrix, block.second, block.higherOrders})
-{
-    if (selectedRow < 0 || selectedRow >= static_cast<int>(this->rows.size())) selectedRow = 0;
-}
-
-// ---------------------------------------------------------------- layout
-
-QList<Row> TDOB::ReferenceRows()
-{
-    QList<Row> lines;
-    auto* together = new QButtonGroup(this);
-    for (int r = 0; r < static_cast<int>(rows.size()); ++r) {
-        auto* selector = Radio(Selector + r, rows[r].label);
-        together->addButton(selector);
-        lines << Row{selector, Edit(Value + r), Label(Unit + r, rows[r].unit),
-                     Beside({ToolButton(Plus + 2 * r, "plus", "Raise by the tweak percentage"),
-                             ToolButton(Minus + 2 * r, "minus", "Lower by the tweak percentage")})};
-        On(Selector + r, &TDOB::UpdateReferenceRow);
-        On(Value + r, [=, this] { ReadRowValue(r); });
-        On(Plus + 2 * r, [=, this] { ApplyTweak(r, +1); });
-        On(Minus + 2 * r, [=, this] { ApplyTweak(r, -1); });
-    }
-    auto* warning = Label(WarningPicture);
-    const int side = fontMetrics().height() * 3 / 2;
-    warning->setPixmap(Icon("warning").pixmap(side));
-    warning->setToolTip("A cell of this dialog has an invalid value");
-    QSizePolicy place = warning->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    warning->setSizePolicy(place);
-    lines << Row{"Tweak", Edit(Tweak, Positive), "%", warning};
-    On(Tweak, &TDOB::ReadTweak);
-    return lines;
-}
-
-QList<Row> TDOB::CommonRows()
-{
-    QList<Row> lines;
-    lines << Row{Beside({"Setting Charge state for the Block (Z-Q)", Edit(BlockCharge, Digits, 3)})};
-    On(BlockCharge, &TDOB::ApplyBlockCharge);
-
-    auto wide = [](QPushButton* button) {
-        button->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
-        return button;
-    };
-    lines << Row{Group("Calculate the Values using the Setting fragment from",
-                       {{"Previous", wide(Button(FromPrevious, "", BlockIcon(*previousBlock))), "Next",
-                         wide(Button(FromNext, "", nextBlock ? BlockIcon(*nextBlock) : ""))}})};
-    SetText(FromPrevious, previousBlock->GetName());
-    SetText(FromNext, nextBlock ? nextBlock->GetName() : "none");
-    Enable(FromNext, nextBlock);
-    On(FromPrevious, &TDOB::CalcFromSettingFragment);
-    On(FromNext, &TDOB::CalcFromNextBlock);
-
-    if (features & HasModes) {
-        auto* link = Label(LinkPicture);
-        link->setPixmap(Icon("link").pixmap(fontMetrics().height() * 3 / 2));
-        link->setToolTip("The matrix comes from a COSY file");
-        lines << Row{Group("Section-Element construction property",
-                           {{Radio(SectionMode, "S-block (Section)"), Radio(ElementModeButton, "E-block (Element)"),
-                             Beside({ToolButton(ModeHelp, "help", "About sections and elements"), link})},
-                            {CheckBox(AllowRemote, "Allow remote matrices calculation")}})};
-        On(SectionMode, &TDOB::SetSectionElementMode);
-        On(ElementModeButton, &TDOB::SetSectionElementMode);
-        On(ModeHelp, [this] { user.OpenPage(ManualPage("9_8/SE_blocks.pdf")); });
-    }
-
-    QList<Cell> tools = {wide(Button(Acceptances, "&Cut(Slits) && Acceptances", "slits")),
-                         wide(Button(OpticalMatrix, "&Optical matrix", "matrix"))};
-    if (features & HasCalibration) tools << wide(Button(CalibrationFile, "C&alibration file", "calibration"));
-    tools << wide(Button(GeneralSettings, "&General setting of block", "settings"))
-          << wide(Button(OtherBlocks, "Calculate other optic blocks", "tune"));
-    auto* grid = new QGridLayout;
-    grid->setSpacing(7);
-    for (int i = 0; i < tools.size(); ++i) grid->addWidget(tools[i].widget, i / 2, i % 2);
-    lines << Row{grid};
-    On(GeneralSettings, &TDOB::CmGeneralSettings);
-    On(OtherBlocks, &TDOB::CalculateOtherBlocks);
-    On(Acceptances, [this] { EditSlits(Here(), this->block); });
-    for (int later : {int(OpticalMatrix), int(CalibrationFile)})
-        if (Has(later)) Enable(later, false);
-    return lines;
+    std::swap(refusal, refusalCaption);
 }
 
 void TDOB::Start()
 {
-    SetNumber(Tweak, "%.3f", Options().TweakPercent);
-    SetText(BlockCharge, std::to_string(block.GetZmQ()));
     SetReadOnly(BlockCharge, !Options().chargeStatesOn);
-    if (features & HasModes) {
-        Check(AllowRemote, block.remotePermission);
-        Check(block.GetSEMethod() == ElementMode::Element ? ElementModeButton : SectionMode);
-        Store([this] { block.remotePermission = IsChecked(AllowRemote); });
-    }
     if (features & HasCalibration) ReadCalibrationFile();
-    Check(Selector + selectedRow);
-    ShowReferenceValue();
-    UpdateModeControls();
-    ReadTweak();
-    UpdateReferenceRow();
-    ReadRowValue(selectedRow);
-
-    Require([this] { return !tweakInvalid && !valueInvalid; }, "Error!", "Check cells!");
-    Store([this] { block.referenceRow = selectedRow; });
-}
-
-// ---------------------------------------------------------------- the reference row
-
-void TDOB::ShowReferenceValue()
-{
-    SetNumber(Value + selectedRow, rows[selectedRow].format, GetReferenceValue(selectedRow));
-}
-
-void TDOB::UpdateReferenceRow()
-{
-    for (int r = 0; r < static_cast<int>(rows.size()); ++r) {
-        const bool selected = IsChecked(Selector + r);
-        if (selected) selectedRow = r;
-        SetReadOnly(Value + r, !selected);
-        Enable(Plus + 2 * r, selected);
-        Enable(Minus + 2 * r, selected);
-    }
+    TOpticBlockDlg::Start();
     Control(Value + selectedRow)->setFocus();
 }
 
-void TDOB::ReadRowValue(int row)
+bool TDOB::IsElement() const { return block.GetSEMethod() == ElementMode::Element; }
+
+bool TDOB::IsLinked() const { return !block.GetCosyFileName().empty(); }
+
+// ---------------------------------------------------------------- the reference rows
+
+QList<Row> TDOB::ReferenceRows(const std::vector<ReferenceRow>& rows)
 {
-    if (valueInvalid || row != selectedRow) return;
-    rows[row].value = Number(Value + row);
-    FollowReference();
+    rowCount = int(rows.size());
+    firstSelectable = rows[0].alwaysTyped;
+    std::vector<const char*> labels;
+    for (int r = firstSelectable; r < rowCount; ++r) labels.push_back(rows[r].label);
+    const QList<Row> selectors =
+        LiveChoice(Selector + firstSelectable, labels, {[this] { return selectedRow - firstSelectable; }, [this](double place) {
+                       selectedRow = firstSelectable + int(place);
+                       UpdateReferenceRow();
+                       Control(Value + selectedRow)->setFocus();
+                   }});
+
+    QList<Row> lines;
+    for (int r = 0; r < rowCount; ++r) {
+        lines << Row{r < firstSelectable ? Cell(rows[r].label) : selectors[r - firstSelectable][0],
+                     LiveCell(Value + r, Real, rows[r].format, rows[r].value), Label(Unit + r, rows[r].unit),
+                     Beside({ToolButton(Plus + 2 * r, "plus", "Raise by the tweak percentage"),
+                             ToolButton(Minus + 2 * r, "minus", "Lower by the tweak percentage")})};
+        for (const int sign : {+1, -1})
+            On((sign > 0 ? Plus : Minus) + 2 * r, [=, this] {
+                EnterValue(Value + r, GetCellValue(Value + r) * (1 + sign * 0.01 * Options().TweakPercent));
+            });
+    }
+    auto* warning = Label(WarningPicture);
+    warning->setPixmap(Icon("warning").pixmap(fontMetrics().height() * 3 / 2));
+    warning->setToolTip("A cell of this dialog has an invalid value");
+    QSizePolicy place = warning->sizePolicy();
+    place.setRetainSizeWhenHidden(true);
+    warning->setSizePolicy(place);
+    const auto isTweak = [](double percent) { return percent > 0 && percent < 50; };
+    return lines << Row{"Tweak", LiveCell(Tweak, Positive, "%.3f", Options().TweakPercent, isTweak), "%", warning};
 }
 
-void TDOB::SetRowValue(int row, double value)
+Live TDOB::ByCalibration(CalibrationTable::Column column, Live fieldRead)
 {
-    rows[row].value = value;
-    if (row != selectedRow) SetNumber(Value + row, rows[row].format, value);
-}
-
-void TDOB::ApplyTweak(int row, int sign)
-{
-    SetNumber(Value + row, rows[row].format, rows[row].value * (1 + sign * 0.01 * Options().TweakPercent));
-    ReadRowValue(row);
-}
-
-void TDOB::ReadTweak()
-{
-    const double percent = Number(Tweak);
-    const bool good = percent > 0 && percent < 50;
-    if (good) Options().TweakPercent = percent;
-    SetInvalid(tweakInvalid, !good);
-}
-
-void TDOB::SetInvalid(bool& flag, bool invalid)
-{
-    flag = invalid;
-    Show(WarningPicture, valueInvalid || tweakInvalid || extraInvalid);
+    return {[=, this] { return calibration.Lookup(CalibrationTable::FieldRead, column, fieldRead.get()); },
+            [=, this](double value) { fieldRead.set(calibration.Lookup(column, CalibrationTable::FieldRead, value)); }};
 }
 
 void TDOB::ReadCalibrationFile()
 {
-    calibration.Clear();
-    const std::string& name = block.GetCalibrationFileName();
-    if (!name.empty()) {
-        const std::string problem = calibration.Read(name);
-        if (!problem.empty()) user.Show(Box::Error, problem, AbsolutePath(name, Paths().userDir + "calibrations"));
-    }
+    using enum CalibrationTable::Column;
+    ReadBlockCalibration(user, block, calibration, {Current, FieldRead, FieldSet});
     // Only a table tells the set field and the current.
-    for (int r = 2; r < static_cast<int>(rows.size()); ++r)
-        ShowRow(Selector + r, calibration.GetColumns() >= (r == 2 ? 3 : 2));
+    ShowRow(Selector + 2, calibration.GetColumns() > 2);
+    ShowRow(Selector + 3, !calibration.IsEmpty());
+    if (Control(Value + selectedRow)->isHidden() && selectedRow > 1) selectedRow = firstSelectable;
+}
+
+void TDOB::CmCalibrationFile()
+{
+    if (!TBlockCalibrationDlg(Here(), block).exec()) return;
+    snapshot.KeepCalibration();
+    selectedRow = firstSelectable;
+    ReadCalibrationFile();
+}
+
+void TDOB::UpdateControls()
+{
+    for (int r = 0; r < rowCount; ++r) {
+        const bool typed = r == selectedRow || r < firstSelectable;
+        SetReadOnly(Value + r, !typed);
+        Enable(Plus + 2 * r, typed);
+        Enable(Minus + 2 * r, typed);
+    }
+    if (Has(AllowRemote)) Show(AllowRemote, IsElement() && !IsLinked());
+    if (Has(LinkPicture)) Show(LinkPicture, IsLinked());
 }
 
 // ---------------------------------------------------------------- charge, mode and neighbours
 
-static void UpdateChargeStates()
+QList<Row> TDOB::CommonRows()
 {
+    const Live charge([this] { return block.GetZmQ(); }, [this](double typed) { ApplyBlockCharge(int(typed)); });
+    LiveCell(BlockCharge, Digits, "%.0f", charge)->setMaxLength(3);
+    QList<Row> lines = {{Beside({"Setting Charge state for the Block (Z-Q)", Control(BlockCharge)})}, {NeighbourBox()}};
+    if (features & (HasModes | HasRemoteSwitch))
+        LiveBox(AllowRemote, "Allow remote matrices calculation", block.remotePermission);
+    if (features & HasModes) lines << Row{ModeBox()};
+    if (features & HasRemoteSwitch) lines << Row{Control(AllowRemote)};
+
+    QList<QWidget*> tools = {AcceptancesButton(), OpticalMatrixButton(), GeneralSettingsButton()};
+    if (features & HasCalibration)
+        tools << ActionButton(CalibrationFile, "C&alibration file", "calibration", [this] { CmCalibrationFile(); });
+    if (!(features & TunesAlone))
+        tools << ActionButton(OtherBlocks, "Calculate other optic blocks", "tune", [this] { CalculateOtherBlocks(); });
+    auto* grid = new QGridLayout;
+    grid->setSpacing(7);
+    for (int i = 0; i < tools.size(); ++i) grid->addWidget(tools[i], i / 2, i % 2);
+    return lines << Row{grid};
+}
+
+QWidget* TDOB::NeighbourBox()
+{
+    // The setting fragment comes from the stripper or the target when no magnet is before this one.
+    const BLOCK* previous = FindTunedUpstream(block.GetPrevEnabled());
+    if (!previous) previous = Blocks().Stripper().GetThickness() > 0 ? &Blocks().Stripper() : Blocks().First();
+    const auto nameOf = [](const BLOCK& b) { return QString::fromStdString(b.GetName()).replace("&", "&&"); };
+
+    auto* line = new QHBoxLayout;
+    QPushButton* button = ActionButton(FromPrevious, "", BlockIcon(*previous), [this] { CalcFromSettingFragment(); });
+    button->setText(nameOf(*previous));
+    if (!(features & TunesAlone)) line->addWidget(new QLabel("Previous"));
+    line->addWidget(button, 1);
+    if (!(features & TunesAlone)) {
+        const BLOCK* const next = FindTunedDownstream(block.GetNextEnabled());
+        button = ActionButton(FromNext, "none", next ? BlockIcon(*next) : "", [this] { GetBlockSettingForFragment(block); });
+        if (next) button->setText(nameOf(*next));
+        button->setEnabled(next);
+        line->addWidget(new QLabel("Next"));
+        line->addWidget(button, 1);
+    }
+    auto* box = new QGroupBox("Calculate the Values using the Setting fragment from");
+    box->setLayout(line);
+    return box;
+}
+
+void TDOB::SetTuningButton(const char* text, const char* icon)
+{
+    auto* button = static_cast<QPushButton*>(Control(FromPrevious));
+    button->setText(text);
+    button->setIcon(Icon(icon));
+    static_cast<QGroupBox*>(button->parentWidget())->setTitle("Calculate the Values using the Setting fragment");
+}
+
+QWidget* TDOB::ModeBox()
+{
+    auto* link = Label(LinkPicture);
+    link->setPixmap(Icon("link").pixmap(fontMetrics().height() * 3 / 2));
+    link->setToolTip("The matrix comes from a COSY file");
+    const QList<Row> modes =
+        LiveChoice(SectionMode, {"S-block (Section)", "E-block (Element)"},
+                   {[this] { return IsElement(); }, [this](double mode) { SetSectionElementMode(ElementMode(mode)); }});
+    QWidget* const box = Group("Section-Element construction property",
+                               {{modes[0][0], modes[1][0],
+                                 Beside({ToolButton(ModeHelp, "help", "About sections and elements"), link})},
+                                {Control(AllowRemote)}});
+    On(ModeHelp, [this] { user.OpenPage(ManualPage("9_8/SE_blocks.pdf")); });
+    return box;
+}
+
+void TDOB::ApplyBlockCharge(int electrons)
+{
+    block.SetZmQ(std::min(electrons, SettingFragment().GetZ() - 1));
     AssignChargeSections();
     SettingFragment().SetChargesFromStrippers();
 }
 
-void TDOB::ApplyBlockCharge()
+void TDOB::SetSectionElementMode(ElementMode mode)
 {
-    block.SetZmQ(std::min(static_cast<int>(Number(BlockCharge)), SettingFragment().GetZ() - 1));
-    UpdateChargeStates();
-}
-
-void TDOB::SetSectionElementMode()
-{
-    const ElementMode old = block.GetSEMethod();
-    const ElementMode mode = IsChecked(SectionMode) ? ElementMode::Section : ElementMode::Element;
     block.SetCalculatedMatrix(mode);
-    if (mode != old && mode == ElementMode::Element)
+    if (mode == ElementMode::Element)
         user.Show(Box::Note,
                   "This block is set as Element!\nIts matrix CAN be calculated by means of the code\n"
                   "Common purpose block legnth is set by the code.",
                   "\"E\"-block mode selected!");
-    if (mode != old && mode == ElementMode::Section)
+    else
         user.Show(Box::Note,
                   "This block is set as Section!\nIts matrix CANNOT be calculated here.\n"
                   "Check block legnth, quad numbers!",
                   "\"S\"-block mode selected!");
-    UpdateModeControls();
 }
 
-void TDOB::UpdateModeControls()
-{
-    if (!(features & HasModes)) return;
-    const bool linked = !block.GetCosyFileName().empty();
-    Show(AllowRemote, block.GetSEMethod() == ElementMode::Element && !linked);
-    Show(LinkPicture, linked);
-}
-
-void TDOB::CalcFromSettingFragment()
-{
-    TuneBlockForFragment(block);
-    ShowReferenceValue();
-    ReadRowValue(selectedRow);
-}
-
-void TDOB::CalcFromNextBlock()
-{
-    GetBlockSettingForFragment(block);
-    ShowReferenceValue();
-    ReadRowValue(selectedRow);
-}
+void TDOB::CalcFromSettingFragment() { TuneBlockForFragment(block); }
 
 // From here both ways, nearest first, so that each block finds its neighbour already set.
 void TDOB::CalculateOtherBlocks()
 {
     for (BLOCK_Optic* b = &block; (b = FindTunedUpstream(b->GetPrevEnabled()));) GetBlockSettingForFragment(*b);
     RetuneTunedBlocks(block.GetNextEnabled());
-    commands.Run(RefreshSetup);
-    commands.Post(RedrawViews);
-}
-
-void TDOB::CmGeneralSettings()
-{
-    if (TBlockOptionDlg(Here(), block).exec()) setWindowTitle(QString::fromStdString(block.GetName()));
-    UpdateModeControls();
+    otherBlocksChanged = true;
+    TDOB::Accepted();
 }
 
 // ---------------------------------------------------------------- the end
 
-void TDOB::reject()
+bool TDOB::MayAccept()
 {
-    block.SetZmQ(saved->ZmQ);
-    UpdateChargeStates();
-    block.StoreSEMethod(saved->mode);
-    block.matrix = saved->matrix;
-    block.second = saved->second;
-    block.higherOrders = saved->higherOrders;
-    RecalculateOptics();
-    Dialog::reject();
+    block.referenceRow = selectedRow;
+    return true;
+}
+
+void TDOB::Accepted()
+{
+    commands.Run(RefreshSetup);
+    commands.Post(RedrawViews);
 }

@@ -4,7 +4,8 @@
 
 #include <QtWidgets>
 
-TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block) : Dialog(host, "General Block Settings"), block(block)
+TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
+    : Dialog(host, "General Block Settings"), block(block), length_m(block.GetLength(true))
 {
     using enum BlockKind;
     const BlockKind kind = block.GetKind();
@@ -30,7 +31,7 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block) : Dialog(host, "Genera
 
     SetText(BlockName, block.GetName());
     Check(AutomaticName, !block.IsNameGiven());
-    SetNumber(BlockLength, "%.4f", optic ? block.GetLength(true) : 0);
+    SetNumber(BlockLength, "%.4f", length_m);
     Enable(BlockLength, optic && optic->HasOwnOptics());
     SetNumber(Beginning, "%.4f", block.GetUpstreamLength());
     for (int id : {int(QuadsBefore), int(HideBefore)}) Enable(id, before);
@@ -46,26 +47,36 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block) : Dialog(host, "Genera
     }
 
     On(AutomaticName, &TBlockOptionDlg::ApplyName);
-    for (int id : {int(BlockLength), int(QuadsBefore), int(QuadsAfter)}) On(id, &TBlockOptionDlg::ReadLengthAndQuads);
+    On(BlockLength, [this] {
+        length_m = Number(BlockLength);
+        ShowLengthAndQuads();
+    });
+    for (int i = 0; i < 2; ++i) {
+        quads[i] = Text(QuadsBefore + i);
+        On(QuadsBefore + i, [=, this] {
+            quads[i] = Text(QuadsBefore + i);
+            if (!(length_m > 0)) ShowLengthAndQuads();
+        });
+    }
     connect(this, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
         block.SetName(given ? name : "", given);
     });
-    Store([=, this, &block] {
+    Store([=, this, &block, shownRatio = Text(FilterRatio)] {
         ApplyName();
         if (!optic) return;
-        if (Control(BlockLength)->isEnabled()) block.SetLength(Number(BlockLength));
+        if (length_m != block.GetLength(true)) block.SetLength(length_m);
         optic->quadsBefore = static_cast<int>(Number(QuadsBefore));
         optic->quadsAfter = static_cast<int>(Number(QuadsAfter));
         optic->hideQuadsBefore = IsChecked(HideBefore);
         optic->hideQuadsAfter = IsChecked(HideAfter);
-        if (ratio) optic->fieldLengthCoefficient = std::clamp(Number(FilterRatio), 0.1, 1.0);
+        if (Text(FilterRatio) != shownRatio) optic->fieldLengthCoefficient = std::clamp(Number(FilterRatio), 0.1, 1.0);
     });
     connect(this, &QDialog::accepted, this, [this] {
         commands.Post(RefreshMechanism);
         commands.Post(ClearRates);
     });
     ApplyName();
-    ReadLengthAndQuads();
+    ShowLengthAndQuads();
 }
 
 void TBlockOptionDlg::ApplyName()
@@ -76,12 +87,10 @@ void TBlockOptionDlg::ApplyName()
     if (automatic) SetText(BlockName, block.GetName());
 }
 
-// A block without a length has no room for quadrupoles.
-void TBlockOptionDlg::ReadLengthAndQuads()
+// A block without a length has no room for quadrupoles. They come back with one: whoever types 0.5 passes through 0.
+void TBlockOptionDlg::ShowLengthAndQuads()
 {
-    const double length_m = Number(BlockLength);
     SetNumber(End, "%.3f", block.GetUpstreamLength() + length_m);
-    if (length_m > 0 || !Control(QuadsAfter)->isEnabled()) return;
-    SetText(QuadsBefore, "0");
-    SetText(QuadsAfter, "0");
+    if (!Control(QuadsAfter)->isEnabled()) return;
+    for (int i = 0; i < 2; ++i) SetText(QuadsBefore + i, length_m > 0 ? quads[i] : "0");
 }

@@ -15,7 +15,9 @@ public:
 
 private:
     void ApplyName();
-    void ReadLengthAndQuads();
+    void ShowLengthAndQuads();
 
     BLOCK& block;
+    double length_m;
+    std::string quads[2];    // before and after the block, as they were typed
 };

@@ -1,4 +1,4 @@
-#include "dialogs/optics/brhodlg.h"
+#include "dialogs/optics/magnets/brhodlg.h"
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "dialogs/optics/dob.h"
+
+class BLOCK_Wien;
+
+// Wien filter: its two fields, the dispersion that they give, and its matrix.
+class TWienDlg : public TDOB {
+public:
+    enum {
+        KeepDispersion = 578, KeepElectric, KeepMagnetic, Dispersion = 598, Coefficient = 600, LengthRatio = 603,
+        Manual = 1593, FilterLength, BlockLength, Classical, Clockwise = 17371, Counterclockwise, FromMatrix,
+        CalculateMatrix = 17486, Horizontal = 17488, Vertical, Brho
+    };
+    TWienDlg(Host host, BLOCK_Wien& block);
+    void reject() override;
+
+private:
+    QWidget* FieldBox();
+    QWidget* ConstantsBox();
+    QList<Row> ChoiceRows();
+    void UpdateControls() override;
+    void ReadCalibrationFile() override;
+    void SetSectionElementMode(ElementMode mode) override;
+    bool MayAccept() override;
+    void CmCalculateMatrix();
+    void AskAfterBending();
+    void CheckLengthRatio();
+    double GetFilterLength() const;
+
+    BLOCK_Wien& filter;
+};

@@ -1,0 +1,92 @@
+#include "dialogs/optics/magnets/brhodlg.h"
+
+#include "beamline/blocks/block_d.h"
+#include "dialogs/optics/magnets/dipoletransportdlg.h"
+
+#include <QtWidgets>
+
+// The other rows need a calibration that may be gone.
+TBrhoDlg::TBrhoDlg(Host host, BLOCK_D& block, int features)
+    : TDOB(host, block, HasCalibration | features, block.referenceRow == BRead ? BRead : Brho), dipole(block)
+{
+}
+
+TBrhoDlg::TBrhoDlg(Host host, BLOCK_D& block) : TBrhoDlg(host, block, HasModes)
+{
+    Arrange({{FieldBox(), BendBox()}, {Rows(CommonRows())}}, WithHelp);
+    OnHelp(19705);
+    Start();
+}
+
+QWidget* TBrhoDlg::FieldBox()
+{
+    const Live brho([this] { return dipole.GetBrho(); }, [this](double value_Tm) { dipole.SetBrho(value_Tm); });
+    const Live field([this] { return dipole.radius_m > 0 ? dipole.GetBrho() / dipole.radius_m : 0; },
+                     [this](double value_T) { dipole.SetBrho(value_T * dipole.radius_m); });
+    return Group("Dispersive block (M-dipole)",
+                 ReferenceRows({{"Brho", "Tm", "%.5f", brho},
+                                {"B read (lu)", "T", "%.5f", field},
+                                {"B set (aff)", "T", "%.5f", ByCalibration(CalibrationTable::FieldSet, field)},
+                                {" I", "A", "%.3f", ByCalibration(CalibrationTable::Current, field)}}));
+}
+
+QWidget* TBrhoDlg::BendBox()
+{
+    if (dipole.GetKind() == BlockKind::CompDip) {
+        for (const int id : {Radius, Angle}) Edit(id, Anything), SetReadOnly(id);
+    } else {
+        const Live radius([this] { return dipole.radius_m; },
+                          [this](double value_m) { ChangeRadius([&] { dipole.radius_m = value_m; }); });
+        LiveCell(Radius, Positive, "%.5f", radius, [](double value_m) { return value_m >= SmallestRadius_m; });
+        LiveCell(Angle, Signed, "%.5f", dipole.angle_deg);
+    }
+    QList<Row> rows = {{"Radius =", Control(Radius), "m"}, {"Angle =", Control(Angle), "deg"},
+                       {"Length =", Label(Length), "m"}};
+    if (!dipole.IsGasFilledSeparator())
+        rows << Row{ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); })};
+    return Group("Bend", rows);
+}
+
+void TBrhoDlg::ChangeRadius(const std::function<void()>& change)
+{
+    const double before_m = dipole.radius_m;
+    change();
+    dipole.SetBrho(dipole.GetBrho() * (selectedRow == Brho || !(before_m > 0) ? 1 : dipole.radius_m / before_m));
+}
+
+void TBrhoDlg::UpdateControls()
+{
+    TDOB::UpdateControls();
+    SetNumber(Length, "%.4f", dipole.GetArcLength());
+    // Only an element has a matrix that follows from its magnet.
+    if (Has(MatrixCalculations)) Enable(MatrixCalculations, IsElement());
+}
+
+void TBrhoDlg::ReadCalibrationFile()
+{
+    TDOB::ReadCalibrationFile();
+    if (!calibration.IsEmpty()) SetText(Selector + BRead, calibration.GetColumns() > 2 ? "B read(lu)" : "B");
+}
+
+bool TBrhoDlg::CmMatrixCalculations()
+{
+    return CheckCells() && TDipoleTransportDlg(Here(), dipole).exec();
+}
+
+void TBrhoDlg::CheckLength()
+{
+    if (dipole.GetArcLength() > 1.01 * dipole.GetLength(true))
+        user.Show(Box::Note, "Length of the dipole exceeds\nthe the block length!", Attention);
+}
+
+bool TBrhoDlg::MayAccept()
+{
+    CheckLength();
+    return TDOB::MayAccept();
+}
+
+void TBrhoDlg::reject()
+{
+    TDOB::reject();
+    CheckLength();
+}

@@ -58,7 +58,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindMaterialDialogs(Here());
     BindOpticsDialogs();
     BindDesignCommands(Here());
-    BindOpticsDialogs(Here());
+    BindOpticsCommands(Here());
 
     auto* saving = new QTimer(this);
     saving->callOnTimeout([this] { checks.SaveChangedOptions(this->user); });

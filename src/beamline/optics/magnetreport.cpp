@@ -10,52 +10,30 @@
 namespace
 {
 constexpr const char* TypeNames[] = {"Bending magnet", "Quadrupole", "Sextupole", "Electrostatic dipole"};
-const std::string Dashes(87, '-');
 
 void Append(ReportLines& lines, const ReportLines& more) { lines.insert(lines.end(), more.begin(), more.end()); }
 
-// The first elements of a row behind a label. What is left of rounding counts as 0.
-std::string PrintRow(std::string label, const MATRIX& matrix, int row, int columns)
-{
-    for (int j = 0; j < columns; ++j) {
-        const double value = matrix(row, j);
-        if (std::abs(value) < 1e-12) label += "   0         ";
-        else if (value == 1) label += "   1         ";
-        else AppendFormat(label, "  %+-11.4e", value);
-    }
-    return label;
-}
-
-ReportLines Heading() { return {Dashes, " ", std::string(59, ' ') + "transport format [cm-mrad]", " "}; }
-
-std::string Transform(int order) { return std::string(24, ' ') + Format("* TRANSFORM %d *", order); }
+ReportLines UnitLines() { return {ReportSeparator(), " ", ReportUnitLine(OpticsUnits::Cm), " "}; }
 
 // note: what the last coordinate stands for.
-ReportLines PrintFirstOrder(OPTICAL_MATRIX matrix, const char* note = nullptr)
+void AddFirstOrder(ReportLines& lines, OPTICAL_MATRIX matrix, const char* note = nullptr)
 {
     matrix.SetUnits(OpticsUnits::Cm);
-    ReportLines lines = {" "};
-    Append(lines, Heading());
-    Append(lines, {Transform(1), " "});
-    if (note) Append(lines, {note, " ", " "});
-    for (int i = 0; i < 6; ++i) lines.push_back(PrintRow(Format("  %d [%c]:  ", i + 1, "XTYFLD"[i]), matrix, i, 6));
-    return lines;
+    lines.push_back(" ");
+    Append(lines, UnitLines());
+    AddFirstOrderLines(lines, matrix, true, note);
 }
 }    // namespace
 
 ReportLines MakeMatrixReport(const OPTICAL_MATRIX& first, const SecondOrderMap* second)
 {
-    ReportLines lines = PrintFirstOrder(first);
-    Append(lines, {" ", Dashes, " "});
+    ReportLines lines;
+    AddFirstOrder(lines, first);
+    Append(lines, {" ", ReportSeparator(), " "});
     if (!second) return lines;
-
     SecondOrderMap map = *second;
     map.SetUnits(OpticsUnits::Cm);
-    Append(lines, {Transform(2), " "});
-    for (int k = 0; k < 6; ++k) {
-        if (k > 0) lines.push_back(Dashes);
-        for (int i = 0; i < 6; ++i) lines.push_back(PrintRow(Format("  %d   %d:  ", k + 1, i + 1), map[k], i, i + 1));
-    }
+    AddSecondOrderLines(lines, map);
     return lines;
 }
 
@@ -106,15 +84,16 @@ ReportLines MakeDeflectorReport(const BLOCK_ED& deflector)
                    Format("   k2y = %.3g m^(-2)", params.ky2)});
 
     constexpr char byMomentum[] = "[D] --  Momentum transfer matrix (Important!)";
-    Append(lines, PrintFirstOrder(momentum, byMomentum));
-    Append(lines, PrintFirstOrder(rigidity, "[D] --  Electrostatic rigidity selection (Important!)"));
+    AddFirstOrder(lines, momentum, byMomentum);
+    AddFirstOrder(lines, rigidity, "[D] --  Electrostatic rigidity selection (Important!)");
     if (!params.secondOrder) return lines;
 
-    Append(lines, Heading());
-    Append(lines, {Transform(2), std::string(25, ' ') + "Second Order", " ", byMomentum, " ", " "});
+    Append(lines, UnitLines());
+    Append(lines, {ReportHeading("2"), std::string(25, ' ') + "Second Order", " ", byMomentum, " ", " "});
     for (int k = 0; k < 4; ++k) {
-        Append(lines, {Dashes, " "});
-        for (int i = 0; i < 6; ++i) lines.push_back(PrintRow(Format("  %d  %d:  ", k + 1, i + 1), second[k], i, 6));
+        Append(lines, {ReportSeparator(), " "});
+        for (int i = 0; i < 6; ++i)
+            lines.push_back(Format("  %d  %d:  ", k + 1, i + 1) + ReportCells(second[k], i, 6, true));
     }
     return lines;
 }

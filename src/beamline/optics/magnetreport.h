@@ -1,16 +1,11 @@
 #pragma once
 
-// Maps as lines of text in the notation of TRANSPORT: cm, mrad and %, whatever units they come in. A line " " is empty.
+// Reports of single magnets and deflectors, in cm, mrad and %, whatever units their maps come in.
 
-#include <string>
-#include <vector>
+#include "beamline/optics/matrixreport.h"
 
 class BLOCK_ED;
-class OPTICAL_MATRIX;
 struct IdealMagnetParams;
-struct SecondOrderMap;
-
-using ReportLines = std::vector<std::string>;
 
 // The first order and, unless null, the second one.
 ReportLines MakeMatrixReport(const OPTICAL_MATRIX& first, const SecondOrderMap* second);

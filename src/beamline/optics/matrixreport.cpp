@@ -5,32 +5,34 @@
 
 #include <cmath>
 
-namespace
-{
-constexpr char Letters[] = "XTYFLD";
+std::string ReportSeparator() { return std::string(87, '-'); }
 
-std::string Separator() { return std::string(87, '-'); }
+std::string ReportHeading(const char* order) { return Format("                        * TRANSFORM %s *", order); }
 
-std::string Heading(const char* order) { return Format("                        * TRANSFORM %s *", order); }
-
-std::string UnitLine(OpticsUnits units)
+std::string ReportUnitLine(OpticsUnits units)
 {
     return std::string(59, ' ') + "transport format " + (units == OpticsUnits::Cm ? "[cm-mrad]" : "[mm-mrad]");
 }
 
-std::string Cells(const MATRIX& matrix, int row, int count)
+std::string ReportCells(const MATRIX& matrix, int row, int count, bool shortOnes)
 {
     std::string text;
-    for (int j = 0; j < count; ++j)
-        text += matrix(row, j) == 0 ? "   0         " : Format("  %+-11.4e", matrix(row, j));
+    for (int j = 0; j < count; ++j) {
+        const double value = matrix(row, j);
+        text += value == 0 ? "   0         " : value == 1 && shortOnes ? "   1         " : Format("  %+-11.4e", value);
+    }
     return text;
 }
+
+namespace
+{
+constexpr char Letters[] = "XTYFLD";
 
 void Add(ReportLines& lines, std::initializer_list<std::string> more) { lines.insert(lines.end(), more); }
 
 void AddHigherOrderLines(ReportLines& lines, const std::vector<HighOrderElement>& terms)
 {
-    Add(lines, {Separator(), " ", Heading("3 and higher"), " ", "          N   Order  Parameter   COSY        value"});
+    Add(lines, {ReportSeparator(), " ", ReportHeading("3 and higher"), " ", "          N   Order  Parameter   COSY        value"});
     int number = 0;
     for (const HighOrderElement& term : terms) {
         std::string inputs, code = std::to_string(term.output + 1) + "-000000";
@@ -45,7 +47,7 @@ void AddHigherOrderLines(ReportLines& lines, const std::vector<HighOrderElement>
 
 void AddGlobalMap(ReportLines& lines, const BlockMap& map, OpticsUnits units)
 {
-    Add(lines, {" ", UnitLine(units), " "});
+    Add(lines, {" ", ReportUnitLine(units), " "});
     AddFirstOrderLines(lines, map.first);
     Add(lines, {" ", " "});
     AddSecondOrderLines(lines, map.second);
@@ -62,9 +64,9 @@ struct Largest {
 
 void AddAberrationAnalysis(ReportLines& lines, const BlockMap& sizes)
 {
-    Add(lines, {" ", Separator(), " ", "        *  Aberration analysis  *    (Absolute largest value)", " ",
+    Add(lines, {" ", ReportSeparator(), " ", "        *  Aberration analysis  *    (Absolute largest value)", " ",
                 "       :     1st order        |     2nd order       |",
-                "       : index     value      |  index     value    |   status", Separator()});
+                "       : index     value      |  index     value    |   status", ReportSeparator()});
     for (int i = 0; i < 6; ++i) {
         Largest first, second;
         for (int j = 0; j < 6; ++j) {
@@ -80,18 +82,20 @@ void AddAberrationAnalysis(ReportLines& lines, const BlockMap& sizes)
 }
 }    // namespace
 
-void AddFirstOrderLines(ReportLines& lines, const MATRIX& first)
+void AddFirstOrderLines(ReportLines& lines, const MATRIX& first, bool shortOnes, const char* note)
 {
-    Add(lines, {Heading("1"), " "});
-    for (int i = 0; i < 6; ++i) lines.push_back(Format("  %d [%c]:  ", i + 1, Letters[i]) + Cells(first, i, 6));
+    Add(lines, {ReportHeading("1"), " "});
+    if (note) Add(lines, {note, " ", " "});
+    for (int i = 0; i < 6; ++i)
+        lines.push_back(Format("  %d [%c]:  ", i + 1, Letters[i]) + ReportCells(first, i, 6, shortOnes));
 }
 
 void AddSecondOrderLines(ReportLines& lines, const SecondOrderMap& second)
 {
-    Add(lines, {Heading("2"), " "});
+    Add(lines, {ReportHeading("2"), " "});
     for (int k = 0; k < 6; ++k) {
-        for (int i = 0; i < 6; ++i) lines.push_back(Format("  %d   %d:  ", k + 1, i + 1) + Cells(second[k], i, i + 1));
-        if (k < 5) lines.push_back(Separator());
+        for (int i = 0; i < 6; ++i) lines.push_back(Format("  %d   %d:  ", k + 1, i + 1) + ReportCells(second[k], i, i + 1));
+        if (k < 5) lines.push_back(ReportSeparator());
     }
 }
 
@@ -100,9 +104,9 @@ MapReport MakeBlockMapReport(const std::string& name, MapFamily family, BlockMap
     map.SetUnits(units);
     const bool local = family == MapFamily::Local;
     const std::string title = Format("Block: \"%s\"    Matrices: \"%s\"", name.c_str(), local ? "LOCAL" : "GLOBAL");
-    ReportLines lines = {title, UnitLine(units), " "};
+    ReportLines lines = {title, ReportUnitLine(units), " "};
     AddFirstOrderLines(lines, map.first);
-    Add(lines, {" ", Separator(), " "});
+    Add(lines, {" ", ReportSeparator(), " "});
     AddSecondOrderLines(lines, map.second);
     if (local && map.hasHigher && !map.higher.empty()) AddHigherOrderLines(lines, map.higher);
     return {title, lines};

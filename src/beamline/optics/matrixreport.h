@@ -12,8 +12,13 @@ class BLOCK_Fit;
 using ReportLines = std::vector<std::string>;
 
 // The pieces of all such reports, with their headings "* TRANSFORM 1 *" and "* TRANSFORM 2 *", in the units they have.
-void AddFirstOrderLines(ReportLines& lines, const MATRIX& first);
+// shortOnes: 1 is written as 0 is, without digits. note: a line under the heading.
+void AddFirstOrderLines(ReportLines& lines, const MATRIX& first, bool shortOnes = false, const char* note = nullptr);
 void AddSecondOrderLines(ReportLines& lines, const SecondOrderMap& second);
+std::string ReportSeparator();
+std::string ReportHeading(const char* order);
+std::string ReportUnitLine(OpticsUnits units);
+std::string ReportCells(const MATRIX& matrix, int row, int count, bool shortOnes = false);
 
 struct MapReport {
     std::string title;

@@ -29,7 +29,7 @@ template <class D, class B> static void Bind(BlockKind kind)
     };
 }
 
-void BindOpticsDialogs(Host host)
+void BindOpticsDialogs()
 {
     Bind<TBrhoDlg, BLOCK_D>(BlockKind::Dipole);
     Bind<TWienDlg, BLOCK_Wien>(BlockKind::Wien);
@@ -43,7 +43,10 @@ void BindOpticsDialogs(Host host)
     Bind<TBuncherDlg, BLOCK_Buncher>(BlockKind::RFbuncher);
     Bind<TSolDlg, BLOCK_Sol>(BlockKind::Solenoid);
     Bind<TDelayDlg, BLOCK_Delay>(BlockKind::Delay);
+}
 
+void BindOpticsCommands(Host host)
+{
     host.commands.On(29912, [=] { (new TIdealMagnetDlg(host))->Stay(); });
     host.commands.On(OptimizeRFSeparatorCommand, [=] { CmRFSeparatorOptimization(host); });
 }

@@ -2,5 +2,7 @@
 
 #include "ui/commands.h"
 
-// Tells the panes which dialogs edit the optical blocks, and binds the commands that go with them.
-void BindOpticsDialogs(Host host);
+// Tells the panes which dialogs edit the optical blocks.
+void BindOpticsDialogs();
+
+void BindOpticsCommands(Host host);    // ideal magnet, optimisation of an RF separator

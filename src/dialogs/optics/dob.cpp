@@ -7,6 +7,7 @@
 #include "platform/options.h"
 #include "transport/transmission.h"
 #include "ui/icons.h"
+#include "ui/windowtools.h"
 #include "windows/blockdialogs.h"
 
 #include <QtWidgets>
@@ -58,9 +59,7 @@ QList<Row> TDOB::ReferenceRows(const std::vector<ReferenceRow>& rows)
     auto* warning = Label(WarningPicture);
     warning->setPixmap(Icon("warning").pixmap(fontMetrics().height() * 3 / 2));
     warning->setToolTip("A cell of this dialog has an invalid value");
-    QSizePolicy place = warning->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    warning->setSizePolicy(place);
+    KeepPlaceWhenHidden(warning);
     const auto isTweak = [](double percent) { return percent > 0 && percent < 50; };
     return lines << Row{"Tweak", LiveCell(Tweak, Positive, "%.3f", Options().TweakPercent, isTweak), "%", warning};
 }

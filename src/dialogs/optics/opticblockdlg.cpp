@@ -5,6 +5,7 @@
 #include "dialogs/optics/matrix/blockopticmatrixdlg.h"
 #include "nucdata/reglage.h"
 #include "platform/text.h"
+#include "ui/windowtools.h"
 #include "windows/blockdialogs.h"
 #include "windows/blockdialogs/blockoptiondlg.h"
 #include "windows/lists/listwin.h"
@@ -27,17 +28,7 @@ TOpticBlockDlg::TOpticBlockDlg(Host host, BLOCK_Optic& block, const std::string&
 }
 
 // Plots and reports belong to the dialog while it is open, or it would lock them. They stay when it goes.
-TOpticBlockDlg::~TOpticBlockDlg()
-{
-    if (!parentWidget()) return;
-    for (QWidget* child : findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
-        if (!child->isWindow() || !child->isVisible() || !child->testAttribute(Qt::WA_DeleteOnClose)) continue;
-        const QRect place = child->geometry();
-        child->setParent(parentWidget(), child->windowFlags());
-        child->setGeometry(place);
-        child->show();
-    }
-}
+TOpticBlockDlg::~TOpticBlockDlg() { HandOver(GetModelessWindows(this), parentWidget()); }
 
 void TOpticBlockDlg::Start()
 {

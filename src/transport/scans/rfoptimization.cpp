@@ -5,9 +5,8 @@
 #include "beamline/blocksnapshot.h"
 #include "beamline/scans/separatorscan.h"
 #include "nucdata/proj.h"
-#include "platform/clock.h"
+#include "platform/remainingtime.h"
 #include "platform/text.h"
-#include "platform/user.h"
 #include "transport/area.h"
 #include "transport/captions.h"
 #include "transport/registry.h"
@@ -20,21 +19,6 @@
 using enum RFOptimization::Quantity;
 
 namespace {
-
-// The gauge tells how far the scan is, not the area of one point.
-struct QuietMonitor : RunMonitor {
-    explicit QuietMonitor(RunMonitor& run) : run(run) {}
-    void Report(double, const std::string&) override {}
-    bool StopRequested() override { return run.StopRequested(); }
-    RunMonitor& run;
-};
-
-std::string TellRemainingTime(const TimeStamp& start, int done, int all)
-{
-    if (done == 0) return "";
-    const int left_s = int((all - done) * std::abs(GetElapsedTime(GetTimeStamp(), start).seconds) / done);
-    return Format("it remains %02d:%02d:%02d", left_s / 3600, left_s / 60 % 60, left_s % 60);
-}
 
 double GetStep(double low, double high, int points)
 {
@@ -111,21 +95,20 @@ RFOptimization OptimizeRFSeparator(BLOCK_Kicker& separator, const ScanOptimizati
     slits.SetLeftBound(-10000);
     slits.SetRightBound(10000);
 
-    QuietMonitor quiet(monitor);
-    const TimeStamp start = GetTimeStamp();
     const int count = settings.T_N * settings.W_N;
-    for (int k = 0; k < count && !scan.stopped; ++k) {
-        monitor.Report(100.0 * k / count, TellRemainingTime(start, k, count));
+    RemainingTime progress(&monitor, count);
+    for (int k = 0; k < count && !scan.stopped && progress.GoOn(k); ++k) {
         RFOptimization::Point point{settings.firstMin + k / settings.W_N * scan.firstStep,
                                     settings.widthMin + k % settings.W_N * scan.widthStep_mm};
         slits.SetWidth(point.width_mm);
         if (scan.tuningMode == BLOCK_Kicker::FindPosition) separator.phaseShift_deg = point.first;
         else slits.CenterAt(point.first);
         TuneBlockForFragment(separator);
-        scan.stopped = !CalcPoint(point, scan, quiet);
+        scan.stopped = !CalcPoint(point, scan, *progress.Inner());
         scan.points.push_back(point);
         if (HasValue(point.values[Intensity])) Offer(scan, k, {Intensity, Purity});
     }
+    scan.stopped |= progress.WasStopped();
     ClearCalculatedNuclei();
     if (!scan.stopped) RateAgainstTheBest(scan);
     return scan;

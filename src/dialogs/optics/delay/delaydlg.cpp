@@ -4,6 +4,7 @@
 #include "dialogs/optics/delay/delayfiledlg.h"
 #include "platform/files.h"
 #include "plots/showplot.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -62,9 +63,7 @@ QWidget* TDelayDlg::SectionBox(int section, const char* title, const char* quant
                        {Label(section + Echo + 1), "< Heavy", Gap()}};
     for (int region = 0; region < 3; ++region)
         for (const Cell& cell : cells(region)) {
-            QSizePolicy place = cell.widget->sizePolicy();    // nothing moves when the section is switched on
-            place.setRetainSizeWhenHidden(true);
-            cell.widget->setSizePolicy(place);
+            KeepPlaceWhenHidden(cell.widget);    // nothing moves when the section is switched on
             rows[region] << cell;
         }
     for (Row& row : rows) row << Gap();

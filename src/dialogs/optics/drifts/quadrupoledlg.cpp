@@ -4,6 +4,7 @@
 #include "dialogs/optics/drifts/quadefflen.h"
 #include "nucdata/element.h"
 #include "platform/text.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -27,9 +28,7 @@ void TQuadrupoleDlg::ArrangeWith(QWidget* fields, QWidget* fitting)
          {ActionButton(Calculate, "Calculate Optical matrix", "calculator", [this] { CmCalculateMatrix(); }),
           ActionButton(EditMatrix, "Edit optical matrix", "matrix", [this] { CmOpticalMatrix(); })}});
     Label(Reminder, "Do not forget to recalculate the Optical matrix if you changed cell contents in the Manual mode!");
-    QSizePolicy place = Control(Reminder)->sizePolicy();
-    place.setRetainSizeWhenHidden(true);
-    Control(Reminder)->setSizePolicy(place);
+    KeepPlaceWhenHidden(Control(Reminder));
 
     Arrange({{Rows({{lengths}, {fields}, {matrix}}),
               Rows({{RigidityBox()},

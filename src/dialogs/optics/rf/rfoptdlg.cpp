@@ -21,7 +21,7 @@ struct AcceptedRanges {
     int tuningMode = -1;
     ScanOptimizationSettings ranges;
 };
-static AcceptedRanges accepted;
+static AcceptedRanges lastAccepted;
 
 static std::string ResultsFolder() { return Paths().userDir + "results"; }
 static std::string LogPath() { return AbsolutePath(Paths().rfOptimisationFile, ResultsFolder()); }
@@ -31,11 +31,11 @@ T_RFopt_Dlg::T_RFopt_Dlg(Host host, const BLOCK_Kicker& block, double largestKic
       byPhase(block.tuningMode == BLOCK_Kicker::FindPosition), largestKick_mm(largestKick_mm),
       edited(Settings().twOptimization)
 {
-    if (accepted.tuningMode < 0) edited.T_N = 20, edited.W_N = 5;
-    const ScanOptimizationSettings& last = accepted.ranges;
+    if (lastAccepted.tuningMode < 0) edited.T_N = 20, edited.W_N = 5;
+    const ScanOptimizationSettings& last = lastAccepted.ranges;
     std::tie(edited.firstMin, edited.firstMax, edited.widthMin, edited.widthMax) =
         std::tie(last.firstMin, last.firstMax, last.widthMin, last.widthMax);
-    if (accepted.tuningMode != block.tuningMode) SetDefaultRanges();
+    if (lastAccepted.tuningMode != block.tuningMode) SetDefaultRanges();
 
     Arrange({{Label(Reaction)},
              {Beside({"Tuning mode:", Label(TuningMode)})},
@@ -59,7 +59,7 @@ T_RFopt_Dlg::T_RFopt_Dlg(Host host, const BLOCK_Kicker& block, double largestKic
     Require([this] { return std::min(edited.widthMin, edited.widthMax) >= 0; });
     Store([this, mode = block.tuningMode] {
         StoreSettings();
-        accepted = {mode, edited};
+        lastAccepted = {mode, edited};
     });
 }
 

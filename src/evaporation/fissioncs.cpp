@@ -304,6 +304,19 @@ double FissionCS::GetExcitedYield(int Z, int N)
     return excited.GetValue(Z, N);
 }
 
+// A fragment near a closed shell stays round, so the two are closer: asymmetric fission of uranium has 170.5 MeV, 6.5 more
+// than the systematics for long shapes (Wagemans, The Nuclear Fission Process, 1991).
+double FissionCS::GetScissionRepulsion(const Celement& fragment, const Celement& partner) const
+{
+    constexpr double compactness_MeV = 6.5;
+    double shells = 0;
+    if (const int n = fragment.GetN(); n < static_cast<int>(split.size())) {
+        const double inShells = split[n].shell[0] + split[n].shell[1], all = inShells + split[n].symmetric;
+        if (all > 0) shells = inShells / all;
+    }
+    return CoulombBarrierFromRadii(fragment, partner) + compactness_MeV * shells;
+}
+
 FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) const
 {
     Shares result{Celement(fissile.GetZ() - fragment.GetZ(), fissile.GetN() - fragment.GetN()), 0, 0};
@@ -311,17 +324,10 @@ FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) c
     const double before = massExcess(fissile), after1 = massExcess(fragment), after2 = massExcess(result.partner);
     double total = TotalFragmentExcitation(fissile, fragment, result.partner);
     if (HasValue(before) && HasValue(after1) && HasValue(after2)) {
-        // All that does not push the fragments apart, deformation included. A fragment near a closed shell stays round, so
-        // the two are closer: asymmetric fission of uranium has 170.5 MeV, 6.5 more than the systematics for long shapes
-        // (Wagemans, The Nuclear Fission Process, 1991).
-        constexpr double compactness_MeV = 6.5;
-        double shells = 0;
-        if (const int n = fragment.GetN(); n < static_cast<int>(split.size())) {
-            const double inShells = split[n].shell[0] + split[n].shell[1], all = inShells + split[n].symmetric;
-            if (all > 0) shells = inShells / all;
-        }
-        const double kinetic = CoulombBarrierFromRadii(fragment, result.partner) + compactness_MeV * shells;
-        total = std::max(total, before - after1 - after2 + fissile.excitation_MeV - kinetic);
+        const double atHand = before - after1 - after2 + fissile.excitation_MeV;
+        // The dissipated energy leaves out the deformation; together they are all that does not push the fragments apart.
+        if (Options().FisTXEmethod == 0) total = std::max(total, atHand - GetScissionRepulsion(fragment, result.partner));
+        total = std::min(total, std::max(atHand, 0.0));
     }
     // Heat spreads evenly; deformation goes to the softer fragment, as one with closed shells stays round.
     const double heat = std::clamp(fissile.excitation_MeV - FissionBarrierOf(fissile), 0.0, total);

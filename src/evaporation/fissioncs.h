@@ -93,6 +93,7 @@ private:
         double symmetric, shell[2];
     };
     double GetMeanCharge(int n, int shell) const;
+    double GetScissionRepulsion(const Celement& fragment, const Celement& partner) const;    // MeV
     double GetSmallestYield() const;       // mb; rarer fragments don't count
     std::vector<ModeYields> split;         // probability by neutron number of a fragment
     FissionCSmatrix excited, final, nucleonsIn, neutronsIn, nucleonsOut, neutronsOut;

@@ -88,6 +88,26 @@ TEST_F(BeamOnTarget, WellKnownFissions)
     }
 }
 
+// TXE = (a1 + a2) (f Q)^2 + E*, with nothing on top and no more than the split sets free.
+TEST_F(BeamOnTarget, ExcitationByTheQValue)
+{
+    Options().FisTXEmethod = 1;
+    double neutrons = 0;
+    for (double f : {0.002, 0.003, 0.004, 0.005, 0.006}) {
+        Options().Fis_f = f;
+        const FissionCS yields = MakeYields(92, 236, 6.54);
+        const double more = 2 * GetMean(yields, [&](int z, int n) { return yields.GetNeutronsOut().GetValue(z, n); });
+        EXPECT_GT(more, neutrons + 0.2) << f;
+        neutrons = more;
+    }
+    // 236U -> 96Sr + 140Xe: Q = 42.45 + 72.93 + 72.99 MeV, a = 9.00 + 12.78 per MeV
+    for (const auto& [f, total_MeV] : {std::pair{0.002, 9.63}, {0.2, 194.9}}) {
+        Options().Fis_f = f;
+        const FissionCS::Shares shares = MakeYields(92, 236, 6.54).ShareFragmentExcitation(Celement(38, 58));
+        EXPECT_NEAR(shares.fragment_MeV + shares.partner_MeV, total_MeV, 0.05) << f;
+    }
+}
+
 // Single isotopes of the fission of 235U by thermal neutrons, in percent of all fissions: England and Rider, LA-UR-94-3106
 // (1994). They tell whether the rare neutron-rich ones come out, for which people build fission beams.
 TEST_F(BeamOnTarget, IsotopesOfThermalFission)

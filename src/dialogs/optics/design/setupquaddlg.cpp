@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
 #include "dialogs/optics/design/quadcolumns.h"
+#include "dialogs/optics/drifts/multipoledlg.h"
 #include "dialogs/optics/matrix/blockopticmatrixdlg.h"
 #include "platform/text.h"
 #include "ui/windowtools.h"
@@ -98,7 +99,7 @@ QLayout* TSetupQuadDlg::Buttons()
         RunBlockDialog([this](BLOCK& block) { return EditOpticalMatrix(Here(), static_cast<BLOCK_Optic&>(block)); });
     });
     On(MultipoleEdit, [this] {
-        RunBlockDialog([this](BLOCK& block) { return EditBlock(Here(), block); });    // MULTIPOLE
+        RunBlockDialog([this](BLOCK& block) { return TMultipoleDlg(Here(), static_cast<BLOCK_Drift&>(block)).exec(); });
     });
     for (auto [id, command] : {std::pair{MatrixPlot, 18882}, {SigmaPlot, 18880}, {MatrixView, 18881}}) {
         Enable(id, commands.IsAllowed(command));

@@ -15,6 +15,7 @@
 #include "dialogs/optics/magnets/dipoletransportdlg.h"
 #include "dialogs/optics/matrix/blockopticmatrixdlg.h"
 #include "platform/files.h"
+#include "platform/text.h"
 #include "transport/registry.h"
 
 #include "drive.h"
@@ -31,7 +32,7 @@ using F = TSetupQuadDlg;
 using M = TBlockOpticMatrixDlg;
 
 constexpr int Open = 24332, SaveAs = 24334, Beam = 18842, Target = 18843, Fragment = 18847, Design = 19706,
-              FastEditing = 28881, Tune = 19901, OneNucleus = 18869, Area = 18870;
+              FastEditing = 28881, Tune = 19901, OneNucleus = 18869, Area = 18870, BrhoPlot = 18883;
 
 constexpr int MgCm2 = ThicknessUnit::MgCm2;
 
@@ -170,7 +171,6 @@ TEST_F(OwnSeparator, OneSectorMagnet)
     Choose<F>(FastEditing, [](F& fast) { SetSlits(fast, 3, nullptr); });
     Choose(Tune);
     EXPECT_NEAR(rate / Rate(), 1, 0.02);
-    printf("FIG %g %g %g\n", rate, Rate(), GetFirstTunedSetting());
 }
 
 TEST_F(OwnSeparator, TheExampleBuiltAnew)
@@ -200,6 +200,7 @@ TEST_F(OwnSeparator, TheExampleBuiltAnew)
             Press(fast, F::OpticalMatrix);
         }
     });
+    Choose(Tune);
     const auto editWedge = [&](std::function<void(TWedgeDlg&)> fill) {
         Choose<S>(Design, [&](S& design) {
             Confirm<TWedgeDlg>(fill);
@@ -226,7 +227,6 @@ TEST_F(OwnSeparator, TheExampleBuiltAnew)
     const double again = Purity();
     EXPECT_NEAR(again / purity, 1, 0.02);
     EXPECT_NEAR((1 - again) / (1 - purity), 1, 0.1);
-    printf("FIG %g %g %g %g\n", rate, Rate(), purity, Purity());
 }
 
 void ExpectGlobalMatrixIsTheProduct()
@@ -238,6 +238,20 @@ void ExpectGlobalMatrixIsTheProduct()
         for (int i = 0; i < 36; ++i) largest = std::max(largest, std::abs(product(i / 6, i % 6)));
     }
     for (int i = 0; i < 36; ++i) ASSERT_NEAR(Optics().matrix(i / 6, i % 6), product(i / 6, i % 6), 1e-9 * largest) << i;
+}
+
+// What is derived from a rounded setting, as the current of a solenoid from its field, may differ in its last digit.
+void ExpectSameSettings(const std::string& read, const std::string& written)
+{
+    const auto value = [](const std::string& line) { return std::atof(line.c_str() + line.find('=') + 1); };
+    LineReader again(read);
+    for (LineReader first(written); first.Next();) {
+        ASSERT_TRUE(again.Next());
+        const bool rounded = first.line.starts_with("Current ") || first.line.starts_with("BfieldMax ");
+        if (rounded) ASSERT_NEAR(value(again.line), value(first.line), 1e-6 * std::abs(value(first.line)));
+        else ASSERT_EQ(again.line, first.line);
+    }
+    EXPECT_FALSE(again.Next());
 }
 
 // Other runs with --gtest_random_seed.
@@ -281,7 +295,7 @@ TEST_F(OwnSeparator, ChangedAtRandom)
         QCoreApplication::processEvents();    // the panes and plots are painted
         ExpectGlobalMatrixIsTheProduct();
     };
-    for (int round = 0; round < 12 && !HasFailure(); ++round) {
+    for (int round = 0; (round < 8 || kinds < BlockKindCount - 2) && !HasFailure(); ++round) {
         SCOPED_TRACE(round);
         Choose<S>(Design, [&](S& design) {
             for (int i = 0; i < 6; ++i) {
@@ -291,13 +305,12 @@ TEST_F(OwnSeparator, ChangedAtRandom)
         });
         Choose(Tune);
         EXPECT_GE(Rate(), 0);
-        if (round % 4 == 0) commands.Run(18880);    // the sizes of the beam along the line
+        if (round % 4 == 0) commands.Run(BrhoPlot);
     }
-    EXPECT_GE(kinds, BlockKindCount - 2);
     for (const std::string& text : documents) {
         WriteWholeFile(folder + "/step.kcn", text);
         ASSERT_EQ(ReadDocumentFile(user, *OpenDocument(folder + "/step.kcn"), FilePart::Configuration), 0);
-        ASSERT_EQ(SavedText(FilePart::Configuration), text.substr(text.find("\r\n[")));
+        ExpectSameSettings(SavedText(FilePart::Configuration), text.substr(text.find("\r\n[")));
     }
 }
 

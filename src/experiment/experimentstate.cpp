@@ -76,7 +76,7 @@ void CreateDefaultLine()
     AddDipole(-15);
     AddSlits("I2_slits", 75, 150);
     auto& wedge = static_cast<BLOCK_Wedge&>(*CreateBlock(BlockKind::Wedge, "I2_wedge"));
-    wedge.material.SetIngredientZ(0, 13);
+    wedge.material.SetIngredientZ(0, 13, true);
     AddDipole(-15);
     AddSlits("I3_slits");
     AddDipole(15);

@@ -11,8 +11,8 @@ LayerDialog::LayerDialog(Host host, const std::string& title, Ctarget& layer)
 
 QWidget* LayerDialog::DefectGroup(const char* title, const char* format)
 {
-    QWidget* group = Group(title, {{Radio(DefectInPercent, "%"), Edit(PercentDefect, "0-9.", 12)},
-                                   {Radio(DefectInMicron, "micron"), Edit(MicronDefect, "0-9.", 12)}});
+    QWidget* group = Group(title, {{Radio(DefectInPercent, "%"), Beside({Edit(PercentDefect, "0-9.", 12)})},
+                                   {Radio(DefectInMicron, "micron"), Beside({Edit(MicronDefect, "0-9.", 12)})}});
     defectFormat = format;
     for (int unit : {DefectInPercent, DefectInMicron})
         On(unit, [=, this] {

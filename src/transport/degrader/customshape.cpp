@@ -44,9 +44,15 @@ public:
         slit.SetLeftBound(grid.GetLowEdge() - width_mm, CrossingRule::MoveRight);
         slit.SetRightBound(grid.GetHighEdge() + width_mm, CrossingRule::MoveLeft);
         wedge.SetProfileMode(WedgeProfile::Homogeneous);
-        centre = Transmit(0, wedge.material.GetThicknessInUnit(ThicknessUnit::MmPath));
-        // Behind a monochromatic degrader the outer ions miss the slits of the block; they count all the same.
-        data.targetBlock->planes[wedge.plane].slits.Disable();
+        const double central_mm = layer.GetThicknessInUnit(ThicknessUnit::MmPath);
+        if (!Transmit(0, central_mm)) return;
+
+        // Behind a monochromatic degrader the outer ions miss the slits of the block; they count all the same. Slits at the
+        // wedge itself would shift the last points, from which the shape goes on.
+        for (BLOCK* block = Blocks().First(); block; block = block->GetNextEnabled())
+            if (block == data.targetBlock || (block != &wedge && block->GetExitPosition() == wedge.GetExitPosition()))
+                block->planes[wedge.plane].slits.Disable();
+        centre = Transmit(0, central_mm);
     }
 
     std::optional<BeamAtBlock> Transmit(double x_mm, double thickness_mm)
@@ -177,7 +183,9 @@ ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& 
                                      1e-4 * layer.GetThicknessInUnit(ThicknessUnit::GCm2Path), 1e-10});
     ShapeResults results{.points = PointsOf(*shape.thickness), .centre = *slit.centre};
     const auto search = [&](Point& point, const Point* inner) {
-        point.thickness_mm = inner ? inner->thickness_mm : layer.GetThicknessInUnit(ThicknessUnit::MmPath);
+        // A trial far from the right thickness would be cut on its way, and tell a wrong place.
+        const Point from = inner ? *inner : Point{0, layer.GetThicknessInUnit(ThicknessUnit::MmPath)};
+        point.thickness_mm = from.thickness_mm + slope * (point.x_mm - from.x_mm);
         return SearchThickness(slit, aim, step_mm, point);
     };
     const std::vector<int> done = Sweep(results.points, *shape.thickness, data, monitor, search);

@@ -116,7 +116,7 @@ TEST_F(BlockDialogs, CancelAndAnIdleOkLeaveTheDocumentAsItWas)
         EXPECT_EQ(MaterialDialogs::Wedge().HasProfileData(), c.profile == 2);
         EXPECT_EQ(MaterialDialogs::Wedge().HasCustomShapeData(), c.profile == 3);
         Options().mechanism = c.mechanism;
-        Options().chargeStatesOn = c.kind != Wedge;
+        Options().chargeStatesOn = true;
         const std::string before = SavedText();
 
         cleared = 0;

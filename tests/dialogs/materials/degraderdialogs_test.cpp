@@ -78,6 +78,28 @@ TEST_F(DegraderDialogs, OnlyAnAngleThatWasFoundCanBeFixed)
     EXPECT_TRUE(Heard("The Spectrometer is not set") && IsGrey(dialog, A::PlotScan));
 }
 
+TEST_F(DegraderDialogs, AnotherChargeBehindTheWedgeLeavesTheAngleAsItIs)
+{
+    Options().chargeStatesOn = true;
+    Options().FragmentIndivid = 0;    // few ions pick up an electron at this energy
+    for (int dipole : {3, 4}) static_cast<BLOCK_Optic*>(FindBlockOfKind(BlockKind::Dipole, dipole))->SetZmQ(1);
+    AssignChargeSections();
+    SettingFragment().SetChargesFromStrippers();
+    TuneForSettingFragment();
+    const std::string before = SavedText();
+    {
+        TWedgeDlg dialog(host, Wedge());
+        Press(dialog, TWedgeDlg::CalculateThickness);
+        EXPECT_NEAR(Wedge().GetThickness(), 450, 1);
+        Through<A>(dialog, TWedgeDlg::CalculateWedgeAngle, [](A& angle) {
+            Pick(angle, A::TargetBlock, LastDipole);
+            EXPECT_NEAR(angle.Number(A::ScannedAngle), -0.88, 0.2);
+            EXPECT_NEAR(angle.Number(A::FormulaAngle), -0.88, 0.03);
+        });
+    }
+    EXPECT_EQ(SavedText(), before);
+}
+
 TEST_F(DegraderDialogs, QuitKeepsTheAngleTypedInTheWedgeDialog)
 {
     TWedgeDlg dialog(host, Wedge());

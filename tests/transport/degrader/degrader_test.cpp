@@ -138,7 +138,7 @@ TEST_F(Degraders, WedgeFoilAndShapeAreOneDegrader)
     const auto expectSame = [&](WedgeProfile mode) {
         wedge.SetProfileMode(mode);
         // Much closer than a homogeneous layer, which is off by 1.6 % at the slits.
-        for (size_t i = 0; i < thickness.size(); ++i) EXPECT_NEAR(wedge.GetThicknessAt(-30. + 5 * i) / thickness[i], 1, 0.002);
+        for (size_t i = 0; i < thickness.size(); ++i) EXPECT_NEAR(wedge.GetThicknessAt(-30. + 5 * i) / thickness[i], 1, 0.001);
         EXPECT_NEAR(Rate() / rate, 1, 0.02);
     };
     const double centre_um = wedge.material.GetThicknessInUnit(ThicknessUnit::MicronPath);
@@ -155,6 +155,8 @@ TEST_F(Degraders, WedgeFoilAndShapeAreOneDegrader)
         const ShapeResults results = SearchCustomShape(shape, *data, ProfileAim::Achromatic, monitor);
         ASSERT_EQ(results.failure, ShapeResults::None);
         EXPECT_NEAR(results.AngleAtZero(), Achromatic_mrad, 0.05);
+        for (const auto& end : {results.points.front(), results.points.back()})
+            EXPECT_NEAR(end.angle_mrad, Achromatic_mrad, 0.05);    // far beyond the slits
         EXPECT_FALSE(wedge.planes[0].slits.IsUsed());
         shape.CalcFromThickness(centre_um);
         wedge.customShape = std::make_unique<CustomShape>(shape);
@@ -171,6 +173,21 @@ TEST_F(Degraders, AMonochromaticShapeGivesOneEnergyThoughItMissesTheSlits)
     EXPECT_NEAR(outer.energy_MeVu.mean, traced.centre.energy_MeVu.mean, 0.02);
     EXPECT_NEAR(std::abs(outer.position_mm.mean), 28, 1);
     EXPECT_TRUE(line.dipoles[3]->planes[0].slits.IsUsed());
+}
+
+TEST_F(Degraders, AThickShapeIsFoundThroughSlitsOnTheWay)
+{
+    wedge.material.SetThickness(1500, ThicknessUnit::MgCm2);
+    Ca48Line::SetSlit(*line.dipoles[3], 20);
+    BLOCK* const detector = CreateBlock(BlockKind::Material);
+    ResultColumns().InitTable();
+    TuneForSettingFragment();
+    line.MakeAchromatic();
+    Prepare();
+    data->targetBlock = detector;
+    CustomShape shape = Grid(16);
+    const ShapeResults results = SearchCustomShape(shape, *data, ProfileAim::Achromatic, monitor);
+    EXPECT_NEAR(results.AngleAtZero() / wedge.GetAngle(), 1, 0.02);
 }
 
 TEST_F(Degraders, SlitsNarrowerThanTheGridMakeNoShape)

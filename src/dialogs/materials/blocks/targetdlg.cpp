@@ -12,7 +12,7 @@
 
 TStripperDlg::TStripperDlg(Host host, BLOCK_Compound_CS& block) : TThicknessDlg(host, block, General)
 {
-    Arrange(MaterialRows() << Row{DefectButton()});
+    Arrange(MaterialRows() << Row{Beside({DefectButton()})});
     Start();
     Require([this] { return material.GetThickness() >= 0; });
 }

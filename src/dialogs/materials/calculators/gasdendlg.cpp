@@ -14,7 +14,7 @@ TGasDenDlg::TGasDenDlg(Host host, const Compound& material, double& temperature,
 {
     const char* const unit = "mg/cm3 = kg/m3 = g/L";
     Arrange({{"Formula", Label(Formula, material.BuildFormula().c_str())},
-             {"Temperature (K)", Edit(Temperature, Positive)},
+             {"Temperature (K)", Edit(Temperature, Positive), Gap()},
              {"Pressure (Torr)", Edit(Pressure, "0-9.eE -"), Button(UnitsConverter, "Units converter", "units")},
              {"Density", Label(Density), unit},
              {"at 760 Torr", Label(DensityAt760), unit},

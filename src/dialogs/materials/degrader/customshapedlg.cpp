@@ -16,7 +16,9 @@ TCustomShapeDlg::TCustomShapeDlg(Host host, BLOCK_Wedge_Dlg& data)
       polynomial(wedge.polynomial), fitLeft_mm(std::lerp(data.leftSlit_mm, data.rightSlit_mm, 0.1)),
       fitRight_mm(std::lerp(data.leftSlit_mm, data.rightSlit_mm, 0.9))
 {
-    ArrangeWith({ProfileBoxes({}), {PolynomialBox()}}, {}, "8_5/8_5_028_CustomShapeDegrader.pdf");
+    const QList<Row> fit = {{Beside({"x-left", Edit(FitLeft, "0-9. -", 8), "x-right", Edit(FitRight, "0-9. -", 8), "mm"})},
+                            {Beside({Button(Fit, "Fit by a polynom", "fit")})}};
+    ArrangeWith({ProfileBoxes(PolynomialRows(), fit)}, {}, "8_5/8_5_028_CustomShapeDegrader.pdf");
     SetNumber(CentralThickness, "%.2f", GetCentralThickness());
     SetNumber(FitLeft, "%.1f", fitLeft_mm);
     SetNumber(FitRight, "%.1f", fitRight_mm);
@@ -41,20 +43,16 @@ TCustomShapeDlg::TCustomShapeDlg(Host host, BLOCK_Wedge_Dlg& data)
     Store([this] { wedge.polynomial = polynomial; });
 }
 
-QWidget* TCustomShapeDlg::PolynomialBox()
+QList<Row> TCustomShapeDlg::PolynomialRows()
 {
     const char* const units[] = {"mm", " ", "mm^(-1)", "mm^(-2)", "mm^(-3)"};
-    QList<Row> terms(2);
-    for (int k = 0; k <= HighestOrder; ++k)
-        terms[k / 3] << Label(CoefficientLabel + k, Format("a%d =", k).c_str()) << Edit(Coefficient + k, Real, 20)
-                     << Label(CoefficientUnit + k, units[k]);
-    terms[1] << Gap();
-    for (int k = 0; k <= HighestOrder; ++k)
-        for (int column : {CoefficientLabel, Coefficient, CoefficientUnit}) KeepPlaceWhenHidden(Control(column + k));
-    return Group("Polynomial", {{Beside({"Polynom order", ComboBox(Order, {"1", "2", "3", "4"}), "x-left",
-                                         Edit(FitLeft, "0-9. -", 8), "mm", "x-right", Edit(FitRight, "0-9. -", 8), "mm",
-                                         Button(Fit, "Fit by a polynom", "fit")})},
-                                {Rows(terms)}});
+    QList<Row> rows = {{"Polynom order", ComboBox(Order, {"1", "2", "3", "4"}), Gap()}};
+    for (int k = 0; k <= HighestOrder; ++k) {
+        rows << Row{Label(CoefficientLabel + k, Format("a%d =", k).c_str()), Edit(Coefficient + k, Real, 20),
+                    Label(CoefficientUnit + k, units[k])};
+        for (const Cell& cell : rows.back()) KeepPlaceWhenHidden(cell.widget);
+    }
+    return rows;
 }
 
 void TCustomShapeDlg::ShowCoefficients()

@@ -13,7 +13,7 @@ public:
     TCustomShapeDlg(Host host, BLOCK_Wedge_Dlg& data);
 
 private:
-    QWidget* PolynomialBox();
+    QList<Row> PolynomialRows();
     void ShowCoefficients();
     void OrderChanged();
     void UpdateProfileView() override;

@@ -31,7 +31,7 @@ TProfileBaseDlg::TProfileBaseDlg(Host host, BLOCK_Wedge_Dlg& data, const char* t
     fileName = curved ? wedge.GetProfileFileName() : wedge.GetCustomFileName();
 }
 
-Row TProfileBaseDlg::ProfileBoxes(const QList<Row>& own)
+Row TProfileBaseDlg::ProfileBoxes(const QList<Row>& own, const QList<Row>& ownOfCurrent)
 {
     const auto button = [this](int id, const char* text, const char* icon) {
         QWidget* made = Button(id, text, icon);
@@ -51,17 +51,16 @@ Row TProfileBaseDlg::ProfileBoxes(const QList<Row>& own)
     QWidget* method = Group("Method to keep the profile",
                             {{Radio(Attached, "Attached profile file"), button(Browse, "Browse", "open")},
                              {Radio(Internal, "Inside KOVA++ file")}});
-    QWidget* kept = Group("Current profile",
-                          {{Label(Storage)},
-                           {Beside({"Wedge angle", Label(CurrentAngle), "mrad"})},
-                           {method},
-                           {button(Load, "Load profile from file", "open"), button(Save, "Save current profile", "save")},
-                           {button(See, " See current profile", "text"), button(Erase, "Erase current profile", "erase")},
-                           {button(Comments, "Comments", "info"), Gap()}});
+    const QList<Row> kept = {
+        {Beside({Label(Storage), Gap(), "Wedge angle", Label(CurrentAngle), "mrad"})},
+        {method},
+        {button(Load, "Load profile from file", "open"), button(Save, "Save current profile", "save")},
+        {button(See, " See current profile", "text"), button(Erase, "Erase current profile", "erase")},
+        {button(Comments, "Comments", "info"), Gap()}};
     auto* both = new QGridLayout;
     both->setSpacing(10);
     both->addWidget(Group("Calculation of the profile", rows), 0, 0);
-    both->addWidget(kept, 0, 1);
+    both->addWidget(Group("Current profile", kept + ownOfCurrent), 0, 1);
     return {both};
 }
 

@@ -21,8 +21,8 @@ protected:
     TProfileBaseDlg(Host host, BLOCK_Wedge_Dlg& data, const char* title, CurvedProfileBase::Kind kind,
                     const char* givenMode);
 
-    // The box of the working profile, with the dialog's own rows in it, and beside it that of the current one.
-    Row ProfileBoxes(const QList<Row>& own);
+    // The box of the working profile and beside it that of the current one, each with the dialog's own rows.
+    Row ProfileBoxes(const QList<Row>& own, const QList<Row>& ownOfCurrent = {});
     void StartProfile(Mode firstMode);    // at the end of the constructor
 
     void UpdateProfileView() override;

@@ -4,8 +4,8 @@
 
 #include <string>
 
-// The document as it would be saved now, without its head, which holds the date. Whoever only tries something out leaves
-// it the same:
+// The document as it would be saved now, without its head, which holds the date. Whoever only tries something out
+// leaves it the same:
 //
 //     const std::string before = SavedText();
 //     ...

@@ -71,9 +71,12 @@ QWidget* TThicknessDlg::CompositionBox(const QList<Cell>& column)
     for (int i = 0; i < Compound::MaxIngredients; ++i) {
         QToolButton* table = ToolButton(PeriodicTable + i, "", "Choose from the periodic table");
         table->setText("PT");
-        rows << Row{CheckBox(Used + i, ""), narrow(WholeNumber(ElementZ + i, 1, 100), 4),
-                    narrow(Edit(Symbol + i, "A-Za-z ", LongestCell), 6), KeepPlace(table),
-                    narrow(Edit(Mass + i, Positive, LongestCell), 9), narrow(Edit(Stoich + i, Anything, LongestCell), 5)};
+        rows << Row{CheckBox(Used + i, ""),
+                    narrow(WholeNumber(ElementZ + i, 1, 100), 4),
+                    narrow(Edit(Symbol + i, "A-Za-z ", LongestCell), 6),
+                    KeepPlace(table),
+                    narrow(Edit(Mass + i, Positive, LongestCell), 9),
+                    narrow(Edit(Stoich + i, Anything, LongestCell), 5)};
     }
     for (int i = 0; i < column.size(); ++i) rows[i] << column[i];
     return Group("Material", {{title}, {Rows(rows)}, {Beside({Button(Dictionary, "Compound dictionary", "text")})}});
@@ -98,7 +101,8 @@ QList<Row> TThicknessDlg::MaterialRows(const QList<Cell>& column, const QList<QW
     QWidget* state = Group("State", {{Beside({Radio(Solid, "Solid"), Radio(Gas, "Gas")})},
                                      {"Density", Edit(Density, Real, LongestCell), "g/cm3"},
                                      {KeepPlace(Button(CalculateDensity, "Calculate density", "calculator"))}});
-    QWidget* dimension = Group("Dimension", {{Radio(SmallUnits, "mg/cm2 && micron")}, {Radio(LargeUnits, "g/cm2 && mm")}});
+    QWidget* dimension =
+        Group("Dimension", {{Radio(SmallUnits, "mg/cm2 && micron")}, {Radio(LargeUnits, "g/cm2 && mm")}});
     auto* units = new QButtonGroup(this);
     QWidget* normal = ThicknessBox(NormalGroup, "Thickness at 0 degrees", ThicknessUnit::Micron, units);
     QWidget* effective = ThicknessBox(EffectiveGroup, "Effective Thickness", ThicknessUnit::MicronPath, units);
@@ -212,7 +216,8 @@ void TThicknessDlg::RequireSoundCells()
         for (int row = 0; row < Compound::MaxIngredients; ++row)
             Require([=, this] { return !material.IsIngredientUsed(row) || good(row); }, text, caption);
     };
-    requireOfElements([this](int row) { return AtomsIn(Text(Stoich + row)) > 0; }, "Check Stoich. in Compound!", "Error");
+    requireOfElements([this](int row) { return AtomsIn(Text(Stoich + row)) > 0; }, "Check Stoich. in Compound!",
+                      "Error");
     requireOfElements([this](int row) {
         return Number(Mass + row) > 0 && SameText(Trim(Text(Symbol + row)), material.GetIngredient(row).GetSymbol());
     }, "Check cells!", "Error!");

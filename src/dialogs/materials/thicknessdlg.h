@@ -12,8 +12,8 @@ class BlockSnapshot;
 //
 //     if (TThicknessDlg(host, material, "Range to", TThicknessDlg::MaterialOnly).exec()) ...
 //
-// It is also the base of the dialogs of all blocks of matter. These put MaterialRows() into their layout and call Start()
-// at the end of their constructor; their Cancel takes back the whole block.
+// It is also the base of the dialogs of all blocks of matter. These put MaterialRows() into their layout and call
+// Start() at the end of their constructor; their Cancel takes back the whole block.
 class TThicknessDlg : public LayerDialog {
 public:
     enum Mode {
@@ -37,7 +37,8 @@ public:
 
 protected:
     TThicknessDlg(Host host, BLOCK_Compound_CS& block, Mode mode);
-    // With a further column beside the elements (its heading and a cell for each), and further boxes beside the thickness.
+    // With a further column beside the elements (its heading and a cell for each), and further boxes beside the
+    // thickness.
     QList<Row> MaterialRows(const QList<Cell>& column = {}, const QList<QWidget*>& boxes = {});
     QWidget* DefectButton();
     void Start();

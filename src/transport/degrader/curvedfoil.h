@@ -4,8 +4,8 @@
 
 #include "beamline/blocks/block_wedge.h"
 
-// Fills a profile, whose grid is built, with the foil that equals a wedge of this angle; its e0 and h follow. False when
-// that wedge ends within the profile: then there is only the thickness.
+// Fills a profile, whose grid is built, with the foil that equals a wedge of this angle; its e0 and h follow. False
+// when that wedge ends within the profile: then there is only the thickness.
 bool CalcCurvedFoil(CurvedProfileBase& profile, const BLOCK_Wedge_Dlg& data, double angle_mrad);
 
 // Slopes, heights and h from the thickness along the beam, for a foil of this thickness. The height is 0 at the thinner

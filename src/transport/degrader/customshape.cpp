@@ -47,8 +47,8 @@ public:
         const double central_mm = layer.GetThicknessInUnit(ThicknessUnit::MmPath);
         if (!Transmit(0, central_mm)) return;
 
-        // Behind a monochromatic degrader the outer ions miss the slits of the block; they count all the same. Slits at the
-        // wedge itself would shift the last points, from which the shape goes on.
+        // Behind a monochromatic degrader the outer ions miss the slits of the block; they count all the same. Slits at
+        // the wedge itself would shift the last points, from which the shape goes on.
         for (BLOCK* block = Blocks().First(); block; block = block->GetNextEnabled())
             if (block == data.targetBlock || (block != &wedge && block->GetExitPosition() == wedge.GetExitPosition()))
                 block->planes[wedge.plane].slits.Disable();
@@ -87,14 +87,16 @@ bool SearchThickness(MovingSlit& slit, ProfileAim aim, double step_mm, Point& po
         miss[k] = (*slit.centre.*aimedAt).mean - (beams[k].*aimedAt).mean;
     }
     const double found = InterpolateQuadratic(miss[0], t[0], miss[1], t[1], miss[2], t[2], 0);
-    const auto atFound = [&](double a, double b, double c) { return InterpolateQuadratic(t[0], a, t[1], b, t[2], c, found); };
+    const auto atFound = [&](double a, double b, double c) {
+        return InterpolateQuadratic(t[0], a, t[1], b, t[2], c, found);
+    };
     point.thickness_mm = found;
     point.beam = Combine(atFound, beams[0], beams[1], beams[2]);
     return true;
 }
 
-// From the centre outwards, first to the left: calculate(point, inner one or null) tells whether the point has a result.
-// Returns the indices of those that have, ascending.
+// From the centre outwards, first to the left: calculate(point, inner one or null) tells whether the point has a
+// result. Returns the indices of those that have, ascending.
 template <class Calculate>
 std::vector<int> Sweep(std::vector<Point>& points, const distribution& grid, const BLOCK_Wedge_Dlg& data,
                        RunMonitor& monitor, Calculate calculate)
@@ -124,7 +126,9 @@ void ExtrapolatePoints(std::vector<Point>& points, const std::vector<int>& done,
         if (next != done.end() && *next == i) continue;
         const auto second = std::clamp(next, done.begin() + 1, done.end() - 1);
         const Point &a = points[second[-1]], &b = points[*second];
-        const auto line = [&](double atA, double atB) { return InterpolateLinear(a.x_mm, atA, b.x_mm, atB, points[i].x_mm); };
+        const auto line = [&](double atA, double atB) {
+            return InterpolateLinear(a.x_mm, atA, b.x_mm, atB, points[i].x_mm);
+        };
         if (withThickness) points[i].thickness_mm = line(a.thickness_mm, b.thickness_mm);
         points[i].beam = Combine(line, a.beam, b.beam);
     }
@@ -166,11 +170,13 @@ bool ShapeResults::HasNegativeThickness() const
 double ShapeResults::AngleAtZero() const
 {
     if (points.size() < 2) return NoValue;
-    const auto b = std::find_if(points.begin() + 1, points.end() - 1, [](const Point& point) { return point.x_mm >= 0; });
+    const auto b =
+        std::find_if(points.begin() + 1, points.end() - 1, [](const Point& point) { return point.x_mm >= 0; });
     return InterpolateLinear(b[-1].x_mm, b[-1].angle_mrad, b->x_mm, b->angle_mrad, 0);
 }
 
-ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& data, ProfileAim aim, RunMonitor& monitor)
+ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& data, ProfileAim aim,
+                               RunMonitor& monitor)
 {
     assert(shape.HasData() && data.targetBlock != nullptr && aim != ProfileAim::User);
     const Compound layer = data.wedge.material;
@@ -220,7 +226,8 @@ ShapeResults TraceCustomShape(const CurvedProfileBase& shape, const BLOCK_Wedge_
 bool FillPolynomialShape(CurvedProfileBase& shape, const WedgeAngles& polynomial)
 {
     ShapeResults values{.points = PointsOf(*shape.thickness)};
-    for (Point& point : values.points) point.thickness_mm = EvalPolynomial(polynomial.order, point.x_mm, polynomial.coef);
+    for (Point& point : values.points)
+        point.thickness_mm = EvalPolynomial(polynomial.order, point.x_mm, polynomial.coef);
     TakeThickness(shape, values.points);
     return !values.HasNegativeThickness();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-// Degraders of free shape. A narrow slit in front of the wedge lets through the ions of one place after the other; there
-// the thickness is sought with which they arrive where the central ones do, or with their energy.
+// Degraders of free shape. A narrow slit in front of the wedge lets through the ions of one place after the other;
+// there the thickness is sought with which they arrive where the central ones do, or with their energy.
 //
 // All functions take a shape whose grid is built, and leave the line as it was.
 
@@ -37,7 +37,8 @@ struct ShapeResults {
 
 // Finds the achromatic or monochromatic shape. Beyond the slits it goes on straight. After a failure the shape is
 // untouched.
-ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& data, ProfileAim aim, RunMonitor& monitor);
+ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& data, ProfileAim aim,
+                               RunMonitor& monitor);
 
 // For a shape as it stands.
 ShapeResults TraceCustomShape(const CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& data, bool transport,

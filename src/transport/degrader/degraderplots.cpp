@@ -69,8 +69,9 @@ void WriteProfileHeader(CurvedProfileBase& profile, const BLOCK_Wedge_Dlg& data,
                wedge.GetUpstreamDispersion(wedge.plane)),
         Format("Mode: %s for Block \"%s\"    Wedge angle=%.4f mrad", mode.c_str(), wedge.GetTargetName().c_str(),
                angle_mrad),
-        curved ? "NP      X0      L       h       E0 (as it was created)" : "NP      X0      L       E0 (as it was created)",
-        "",    // their values are those at the time of writing
+        curved ? "NP      X0      L       h       E0 (as it was created)"
+               : "NP      X0      L       E0 (as it was created)",
+        "",  // their values are those at the time of writing
         "comments here: "};
 }
 
@@ -86,7 +87,8 @@ Plot MakeWedgeAnglePlot(const BLOCK_Wedge_Dlg& data, const WedgeAngleScan& scan)
                          CurveMethod method = CurveMethod::TwoPoints) -> TMyPlot& {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;
-        pane.SetupAxes({"Wedge Angle [mrad]", {1.1 * curve.x.front(), 1.1 * curve.x.back()}}, std::move(y), Headroom::Slight);
+        pane.SetupAxes({"Wedge Angle [mrad]", {1.1 * curve.x.front(), 1.1 * curve.x.back()}}, std::move(y),
+                       Headroom::Slight);
         pane.SetCurves({curve}, StyleOf(method, true));
         if (HasValue(angle_mrad)) pane.SetXMarker(MarkerLine, angle_mrad);
         return pane;
@@ -112,8 +114,8 @@ Plot MakeWedgeAnglePlot(const BLOCK_Wedge_Dlg& data, const WedgeAngleScan& scan)
 Plot MakeCurvedProfilePlot(const BLOCK_Wedge_Dlg& data, const CurvedProfileBase& profile, const std::string& mode)
 {
     Plot plot = StartProfilePlot("Curved Profile Degrader", data);
-    plot.lines[2] = Format("Mode: %s    for Block: %s    Wedge angle = %.3f mrad", mode.c_str(), TargetName(data).c_str(),
-                           profile.angle_mrad);
+    plot.lines[2] = Format("Mode: %s    for Block: %s    Wedge angle = %.3f mrad", mode.c_str(),
+                           TargetName(data).c_str(), profile.angle_mrad);
     const bool bent = profile.e0_um > 0;
     const distribution& thickness = *profile.thickness;
     const CurveStyle style = StyleOf(CurveMethod::TwoPoints, false);
@@ -131,9 +133,10 @@ Plot MakeCustomShapePlot(const BLOCK_Wedge_Dlg& data, const CurvedProfileBase& s
                          const std::string& mode)
 {
     Plot plot = StartProfilePlot("Custom Shape Degrader", data);
-    plot.lines[2] = Format("%sMode: %s    for Block: %s    Wedge angle (at X=0)= %.3f mrad",
-                           results.transported ? " " : "*** Energy/position calculations have been skipped !!! ***        ",
-                           mode.c_str(), TargetName(data).c_str(), results.AngleAtZero());
+    plot.lines[2] =
+        Format("%sMode: %s    for Block: %s    Wedge angle (at X=0)= %.3f mrad",
+               results.transported ? " " : "*** Energy/position calculations have been skipped !!! ***        ",
+               mode.c_str(), TargetName(data).c_str(), results.AngleAtZero());
     plot.maximised = true;
 
     std::vector<Curve> positions = {Curve("Mean"), Curve("Max"), Curve("Sigma")}, energies = positions;
@@ -157,12 +160,14 @@ Plot MakeCustomShapePlot(const BLOCK_Wedge_Dlg& data, const CurvedProfileBase& s
     };
     const ValueRange x = GetYRange(positions), E = GetYRange({energies[0], energies[1]});
     const ValueRange t = GetYRange({thickness}), a = GetYRange({angle});
-    add({0, 1000, 500, 500}, "Position @ FP", "mm", positions, {x.low - 0.1, x.high + 0.1}, results.centre.position_mm.mean);
+    add({0, 1000, 500, 500}, "Position @ FP", "mm", positions, {x.low - 0.1, x.high + 0.1},
+        results.centre.position_mm.mean);
     add({0, 500, 500, 0}, "Energy @ FP", "MeV/u", energies, {std::max(E.low - 1, 0.0), E.high + 1},
         results.centre.energy_MeVu.mean);
     add({500, 1000, 1000, 500}, "Degrader thickness", "mm", {thickness}, {0.95 * t.low, 1.05 * t.high},
         thickness.y[shape.thickness->IndexOf(0)]);
     add({500, 500, 750, 0}, "Degrader angle", "mrad", {angle}, {a.low - 0.3, a.high + 1}, results.AngleAtZero());
-    add({750, 500, 1000, 0}, "Curved profile", "mm", {Curve(*shape.height, " ")}, {0, 1.05 * shape.height->GetMaxValue()}, 0);
+    add({750, 500, 1000, 0}, "Curved profile", "mm", {Curve(*shape.height, " ")},
+        {0, 1.05 * shape.height->GetMaxValue()}, 0);
     return plot;
 }

@@ -25,7 +25,8 @@ std::optional<BeamAtBlock> DegraderProbe::Transmit()
     // A layer is asked at its entrance, so that also a detector in which the ions stop can be chosen.
     std::optional<BeamAtBlock> beam;
     const auto atLayer = [&](BLOCK& block) {
-        if (&block == &target && block.IsMaterialBlock() && block.planes[0].spaceFactor * block.planes[1].spaceFactor > 0)
+        if (&block == &target && block.IsMaterialBlock() &&
+            block.planes[0].spaceFactor * block.planes[1].spaceFactor > 0)
             beam = Measure();
     };
     TransmitNucleus(record, {.keepAllRates = true, .plotSet = &leaving, .atBlock = atLayer});

@@ -9,8 +9,8 @@
 
 class BLOCK_Wedge;
 
-// Where ions of the setting fragment arrive at a block, in the plane of the wedge, and with which energy. Both are taken
-// before the cuts of that block: behind its slits every beam would look as wide as they are.
+// Where ions of the setting fragment arrive at a block, in the plane of the wedge, and with which energy. Both are
+// taken before the cuts of that block: behind its slits every beam would look as wide as they are.
 struct BeamAtBlock {
     struct Spread {
         double mean = NoValue, peak = NoValue, sigma = NoValue;

@@ -18,7 +18,8 @@ DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
 
     // From the wedge to the block.
     const OPTICAL_MATRIX atWedge = GetCumulativeMatrix(&data.wedge);
-    const MATRIX onward = (data.targetBlock ? GetCumulativeMatrix(data.targetBlock) : atWedge).Multiply(atWedge.Inverse());
+    const MATRIX onward =
+        (data.targetBlock ? GetCumulativeMatrix(data.targetBlock) : atWedge).Multiply(atWedge.Inverse());
     const int row = 2 * data.wedge.plane;
     const double magnification = onward(row, row), dispersion = onward(row, 5);
     const bool dispersive = std::abs(dispersion) > 1.3e-5;
@@ -36,7 +37,8 @@ DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
     for (int i = 0; i < Points; ++i) {
         x_mm[i] = data.leftSlit_mm + i * std::abs(data.rightSlit_mm - data.leftSlit_mm) / (Points - 1);
         const double before = rangeAt(data.energyBefore_MeVu, x_mm[i] / data.dispersion);
-        achromatic[i] = dispersive ? before - rangeAt(data.energyBehind_MeVu, -magnification / dispersion * x_mm[i]) : 0;
+        achromatic[i] =
+            dispersive ? before - rangeAt(data.energyBehind_MeVu, -magnification / dispersion * x_mm[i]) : 0;
         monochromatic[i] = before - ranges.GetRange(data.energyBehind_MeVu);
     }
     const auto angleOf = [&](const double (&thickness)[Points]) {    // a micron per mm is a mrad

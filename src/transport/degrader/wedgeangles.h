@@ -40,6 +40,6 @@ WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMo
 // end or a flank runs the wrong way.
 double LocateMinimum(const Curve& curve);
 
-// The thickness (mg/cm2 along the beam) that brings the setting fragment from the tuned block before the wedge to the one
-// behind it, as both are set now.
+// The thickness (mg/cm2 along the beam) that brings the setting fragment from the tuned block before the wedge to the
+// one behind it, as both are set now.
 double CalcThicknessFromNeighbours(const BLOCK_Wedge_Dlg& data);

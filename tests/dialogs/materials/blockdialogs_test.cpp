@@ -37,7 +37,8 @@ struct BlockDialogs : MaterialDialogs {
     static bool IsUsable(const Dialog& dialog, int id)
     {
         const QWidget* const control = dialog.Has(id) ? dialog.Control(id) : nullptr;
-        return control && control->isVisibleTo(&dialog) && control->isEnabled() && !control->property("readOnly").toBool();
+        return control && control->isVisibleTo(&dialog) && control->isEnabled() &&
+               !control->property("readOnly").toBool();
     }
     static BLOCK_M& AddLayer(BlockKind kind, BLOCK* after = nullptr)
     {
@@ -84,8 +85,8 @@ struct BlockDialogs : MaterialDialogs {
         press(W::CalculateThickness);
         for (int id : {int(D::Defect), int(TMatDlg::Calibrations)})
             if (IsUsable(dialog, id)) Through<LayerDialog>(dialog, id, confirmDefect);
-        for (int id : {D::Used + 1, int(D::Gas), int(D::LargeUnits), D::InputUnit + 1, W::Profile + 1, int(W::ProductionTarget),
-                       int(D::UseForChargeStates), TTargetFusionDlg::MainIngredient + 1})
+        for (int id : {D::Used + 1, int(D::Gas), int(D::LargeUnits), D::InputUnit + 1, W::Profile + 1,
+                       int(W::ProductionTarget), int(D::UseForChargeStates), TTargetFusionDlg::MainIngredient + 1})
             press(id);
         for (int id : {int(D::ElementZ), D::Mass + 1, int(D::Stoich), int(D::Density), int(D::Angle), D::Thickness + 1})
             type(id, "17");
@@ -156,11 +157,12 @@ TEST_F(BlockDialogs, WhatWasConfirmedElsewhereOutlastsCancel)
         });
         EXPECT_EQ(dialog.windowTitle(), "PIN");
         Through<TCalibrThickDlg>(dialog, TMatDlg::Calibrations, [](TCalibrThickDlg& detector) {
-            Through<TChannelCalibrationDlg>(detector, TCalibrThickDlg::Calibrate + 1, [](TChannelCalibrationDlg& channels) {
-                Press(channels, TChannelCalibrationDlg::Direct);
-                Type(channels, TChannelCalibrationDlg::Slope, "4");
-                Press(channels, Dialog::Ok);
-            });
+            Through<TChannelCalibrationDlg>(detector, TCalibrThickDlg::Calibrate + 1,
+                                            [](TChannelCalibrationDlg& channels) {
+                                                Press(channels, TChannelCalibrationDlg::Direct);
+                                                Type(channels, TChannelCalibrationDlg::Slope, "4");
+                                                Press(channels, Dialog::Ok);
+                                            });
             Press(detector, Dialog::Cancel);
         });
         SendKey(&dialog, Qt::Key_Escape);
@@ -185,7 +187,8 @@ TEST_F(BlockDialogs, WhatWasConfirmedElsewhereOutlastsCancel)
     EXPECT_TRUE(!layer.planes[0].slits.IsUsed() && layer.IsProductionTarget());
 
     TMatDlg cup(host, AddLayer(BlockKind::FaradayCup));
-    for (int id : {int(D::Thickness), int(TMatDlg::Slits), int(TMatDlg::SetSpectrometer), int(TMatDlg::ProductionTarget)})
+    for (int id :
+         {int(D::Thickness), int(TMatDlg::Slits), int(TMatDlg::SetSpectrometer), int(TMatDlg::ProductionTarget)})
         EXPECT_FALSE(IsUsable(cup, id)) << id;
 }
 
@@ -211,8 +214,9 @@ TEST_F(BlockDialogs, ResolutionsAndDefectOfADetector)
     Type(dialog, C::TimeResolution, "-1");
     Press(dialog, C::Ok);
     const Compound& m = layer.material;
-    EXPECT_EQ((std::vector{m.GetEntry(0), m.GetResolutionE(), m.GetResolutionCoef0(), m.GetResolutionCoef1(), m.GetDefect()}),
-              (std::vector{2., 5., time, 0.00012, 10.}));
+    EXPECT_EQ(
+        (std::vector{m.GetEntry(0), m.GetResolutionE(), m.GetResolutionCoef0(), m.GetResolutionCoef1(), m.GetDefect()}),
+        (std::vector{2., 5., time, 0.00012, 10.}));
 }
 
 TEST_F(BlockDialogs, ATargetOfAnyNameTellsPowerAndDose)

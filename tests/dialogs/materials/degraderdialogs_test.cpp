@@ -58,8 +58,10 @@ TEST_F(DegraderDialogs, OnlyAnAngleThatWasFoundCanBeFixed)
 
     Pick(dialog, A::TargetBlock, LastDipole);
     const struct { int button; double angle_mrad, within; ProfileAim aim; } cases[] = {
-        {A::FixScanned, -0.88, 0.2, ProfileAim::Achromatic}, {A::FixScanned + 1, -4.25, 0.2, ProfileAim::Monochromatic},
-        {A::FixFormula, -0.88, 0.026, ProfileAim::Achromatic}, {A::FixFormula + 1, -4.25, 0.13, ProfileAim::Monochromatic}};
+        {A::FixScanned, -0.88, 0.2, ProfileAim::Achromatic},
+        {A::FixScanned + 1, -4.25, 0.2, ProfileAim::Monochromatic},
+        {A::FixFormula, -0.88, 0.026, ProfileAim::Achromatic},
+        {A::FixFormula + 1, -4.25, 0.13, ProfileAim::Monochromatic}};
     for (const auto& c : cases) {
         Type(dialog, A::WedgeAngle, "7");
         EXPECT_TRUE(dialog.IsChecked(A::Aim + 2));
@@ -257,7 +259,8 @@ TEST_F(DegraderDialogs, TheShippedSamplesAreThoseOfTheExample)
 {
     for (WedgeProfile profile : {WedgeProfile::Curved, WedgeProfile::Custom}) {
         const auto dialog = Open(profile);
-        user.names = {ProgramFolder() + "degrader/ca48_achromatic." + (profile == WedgeProfile::Curved ? "degra" : "custom")};
+        user.names = {ProgramFolder() + "degrader/ca48_achromatic." +
+                      (profile == WedgeProfile::Curved ? "degra" : "custom")};
         Press(*dialog, P::Load);
         EXPECT_NEAR(dialog->Number(P::CurrentAngle), -0.88, 0.03);
     }

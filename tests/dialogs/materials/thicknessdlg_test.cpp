@@ -17,7 +17,8 @@ TEST_F(MaterialDialog, FourCellsShowOneThickness)
     D dialog(host, layer);
     const auto cells = [&] {
         std::string text;
-        for (int cell = 0; cell < 4; ++cell) text += dialog.Text(D::Thickness + cell) + dialog.Text(D::UnitName + cell) + " ";
+        for (int cell = 0; cell < 4; ++cell)
+            text += dialog.Text(D::Thickness + cell) + dialog.Text(D::UnitName + cell) + " ";
         return text;
     };
     Press(dialog, D::LargeUnits);
@@ -62,10 +63,14 @@ TEST_F(MaterialDialog, ComposesAMaterialAndCancelTakesItBack)
 TEST_F(MaterialDialog, RefusesWhatCannotBe)
 {
     const struct { int cell; const char *typed, *heard; } cases[] = {
-        {D::Density, "0", "Check cells! | Error!"},       {D::Density, "-1", "Check cells! | Error!"},
-        {D::Angle, "90", "Check cells! | Error!"},        {D::Mass, "0", "Check cells! | Error!"},
-        {D::Thickness, "1.2.3", "Check cells! | Error!"}, {D::Thickness, "", "Check cells! | Error!"},
-        {D::Symbol, "Qq", "Check cells! | Error!"},       {D::ElementZ, "101", "Value is not in the range 1 to 100. | Error!"},
+        {D::Density, "0", "Check cells! | Error!"},
+        {D::Density, "-1", "Check cells! | Error!"},
+        {D::Angle, "90", "Check cells! | Error!"},
+        {D::Mass, "0", "Check cells! | Error!"},
+        {D::Thickness, "1.2.3", "Check cells! | Error!"},
+        {D::Thickness, "", "Check cells! | Error!"},
+        {D::Symbol, "Qq", "Check cells! | Error!"},
+        {D::ElementZ, "101", "Value is not in the range 1 to 100. | Error!"},
         {D::Stoich + 1, "0", "Check Stoich. in Compound! | Error"},
         {D::Stoich + 1, "2x", "Check Stoich. in Compound! | Error"}};
     for (const auto& c : cases) {
@@ -128,7 +133,8 @@ TEST_F(MaterialDialog, TiltFromTwoThicknesses)
         EXPECT_EQ(angle.Text(A::Angle), "60");
         Press(angle, A::Ok);
     });
-    EXPECT_EQ(dialog.Text(D::Angle) + " " + dialog.Text(D::Thickness) + " " + dialog.Text(D::Thickness + 2), "60 100 200");
+    EXPECT_EQ(dialog.Text(D::Angle) + " " + dialog.Text(D::Thickness) + " " + dialog.Text(D::Thickness + 2),
+              "60 100 200");
 }
 
 TEST_F(MaterialDialog, DensityOfAGas)

@@ -1,5 +1,5 @@
-// Degraders for the line of the example: 450 mg/cm2 of aluminium at a dispersion of -60 mm per percent, designed for the
-// last dipole with its slits of 5 mm to either side.
+// Degraders for the line of the example: 450 mg/cm2 of aluminium at a dispersion of -60 mm per percent, designed for
+// the last dipole with its slits of 5 mm to either side.
 
 #include "testexperiment.h"
 #include "transport/ca48line.h"
@@ -126,7 +126,8 @@ TEST_F(Degraders, TheNeighboursTellTheThickness)
 {
     EXPECT_NEAR(CalcThicknessFromNeighbours(*data), 450, 0.5);
     // With the magnets as they are, a foil behind the wedge takes over its share.
-    static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material, "", &wedge))->material = Compound(13, 100, ThicknessUnit::MgCm2);
+    static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material, "", &wedge))->material =
+        Compound(13, 100, ThicknessUnit::MgCm2);
     EXPECT_NEAR(CalcThicknessFromNeighbours(*data), 350, 0.5);
 }
 
@@ -138,7 +139,8 @@ TEST_F(Degraders, WedgeFoilAndShapeAreOneDegrader)
     const auto expectSame = [&](WedgeProfile mode) {
         wedge.SetProfileMode(mode);
         // Much closer than a homogeneous layer, which is off by 1.6 % at the slits.
-        for (size_t i = 0; i < thickness.size(); ++i) EXPECT_NEAR(wedge.GetThicknessAt(-30. + 5 * i) / thickness[i], 1, 0.001);
+        for (size_t i = 0; i < thickness.size(); ++i)
+            EXPECT_NEAR(wedge.GetThicknessAt(-30. + 5 * i) / thickness[i], 1, 0.001);
         EXPECT_NEAR(Rate() / rate, 1, 0.02);
     };
     const double centre_um = wedge.material.GetThicknessInUnit(ThicknessUnit::MicronPath);
@@ -167,7 +169,8 @@ TEST_F(Degraders, WedgeFoilAndShapeAreOneDegrader)
 TEST_F(Degraders, AMonochromaticShapeGivesOneEnergyThoughItMissesTheSlits)
 {
     CustomShape shape = Grid(64);
-    EXPECT_NEAR(SearchCustomShape(shape, *data, ProfileAim::Monochromatic, monitor).AngleAtZero(), Monochromatic_mrad, 0.1);
+    EXPECT_NEAR(SearchCustomShape(shape, *data, ProfileAim::Monochromatic, monitor).AngleAtZero(), Monochromatic_mrad,
+                0.1);
     const ShapeResults traced = TraceCustomShape(shape, *data, true, monitor);
     const BeamAtBlock& outer = traced.points[38].beam;    // at 28 mm, where the ions arrive with 1 MeV/u less
     EXPECT_NEAR(outer.energy_MeVu.mean, traced.centre.energy_MeVu.mean, 0.02);
@@ -230,7 +233,8 @@ TEST_F(Degraders, AFitReturnsThePolynomialThatMadeTheShape)
 
     const struct { double left, right; const char* problem; } cases[] = {
         {5, 5, "Should be X_right > X_left"}, {151, 200, "not overcrossed"}, {0, 47, "not enough points"}};
-    for (const auto& c : cases) EXPECT_NE(FitCustomShape(shape, c.left, c.right, found).problem.find(c.problem), std::string::npos);
+    for (const auto& c : cases)
+        EXPECT_NE(FitCustomShape(shape, c.left, c.right, found).problem.find(c.problem), std::string::npos);
     EXPECT_EQ(FitCustomShape(shape, 0, 57, found).problem, "");    // seven points
 
     EXPECT_FALSE(FillPolynomialShape(shape, {{1, 0.01}, 1}));

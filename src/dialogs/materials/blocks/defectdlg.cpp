@@ -54,7 +54,8 @@ QWidget* TCalibrThickDlg::Resolution(int id, const char* characters, double valu
 QWidget* TCalibrThickDlg::CalibrationButton(int id, const char* text, Calibration& calibration, const char* name)
 {
     QWidget* button = Button(id, text, "calibration");
-    On(id, [=, this, &calibration] { calibrated |= TChannelCalibrationDlg(Here(), calibration, name).exec() == Accepted; });
+    On(id,
+       [=, this, &calibration] { calibrated |= TChannelCalibrationDlg(Here(), calibration, name).exec() == Accepted; });
     return button;
 }
 

@@ -12,8 +12,9 @@
 
 QList<Row> TThicknessBlockDlg::BlockRows(const QList<QWidget*>& buttons)
 {
-    const QList<QWidget*> common = {Button(GeneralSettings, "&General setting of block", "settings"),
-                                    Button(SetSpectrometer, "Set the spectrometer after\nthis block using changes", "tune")};
+    const QList<QWidget*> common = {
+        Button(GeneralSettings, "&General setting of block", "settings"),
+        Button(SetSpectrometer, "Set the spectrometer after\nthis block using changes", "tune")};
     return {{CheckBox(ProductionTarget, "calculate reactions in this material")}, {Evenly(buttons + common)}};
 }
 
@@ -49,7 +50,8 @@ TMatDlg::TMatDlg(Host host, BLOCK_M& detector)
     : TThicknessBlockDlg(host, detector, detector.IsFaradayCup() ? MaterialOnly : General)
 {
     const QList<Row> rows = MaterialRows();
-    Arrange(rows + BlockRows({SlitsButton(), Button(Calibrations, "C&alibration, Resolution\nThickness defect", "calibration")}));
+    Arrange(rows + BlockRows({SlitsButton(),
+                              Button(Calibrations, "C&alibration, Resolution\nThickness defect", "calibration")}));
     StartBlock();
     Show(Slits, !detector.IsFaradayCup());
     UpdateSlitButton();

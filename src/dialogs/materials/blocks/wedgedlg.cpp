@@ -8,7 +8,8 @@
 
 #include <QtWidgets>
 
-TWedgeDlg::TWedgeDlg(Host host, BLOCK_Wedge& wedge) : TThicknessBlockDlg(host, wedge, General), wedge(wedge), data(wedge)
+TWedgeDlg::TWedgeDlg(Host host, BLOCK_Wedge& wedge)
+    : TThicknessBlockDlg(host, wedge, General), wedge(wedge), data(wedge)
 {
     material.ClearFlags(ThicknessUnit::MicronPath);    // a wedge is given by its thickness on the central trajectory
     QList<Row> rows = MaterialRows({}, {DefectGroup("Thickness defect (!!)", "%.4f")});
@@ -63,15 +64,17 @@ QWidget* TWedgeDlg::Warning(int id, const char* text)
 QWidget* TWedgeDlg::ProfileBox()
 {
     const auto design = [this](int id, const char* text) { return Evenly({Button(id, text, "wedge")}); };
-    return Group("Degrader profile",
-                 {{Radio(Profile, "Wedge profile"), design(CalculateWedgeAngle, "Calculate angle"), Gap()},
-                  {Radio(Profile + 1, "Homogeneous")},
-                  {Radio(Profile + 2, "Curved profile"), design(CurvedProfileDialog, "Curved profile dialog"),
-                   Label(ProfileFile)},
-                  {Radio(Profile + 3, "Custom shape"), design(CustomShapeDialog, "Custom shape dialog"), Label(CustomFile)},
-                  {"Angle (mrad)", KeepPlace(Edit(WedgeAngle, Signed, 15)), Gap()},
-                  {Warning(NoProfileWarning, "The current curved profile is not defined!\n"
-                                             "The code will use Homogeneous profile!")}});
+    return Group(
+        "Degrader profile",
+        {{Radio(Profile, "Wedge profile"), design(CalculateWedgeAngle, "Calculate angle"), Gap()},
+         {Radio(Profile + 1, "Homogeneous")},
+         {Radio(Profile + 2, "Curved profile"), design(CurvedProfileDialog, "Curved profile dialog"),
+          Label(ProfileFile)},
+         {Radio(Profile + 3, "Custom shape"), design(CustomShapeDialog, "Custom shape dialog"), Label(CustomFile)},
+         {"Angle (mrad)", KeepPlace(Edit(WedgeAngle, Signed, 15)), Gap()},
+         {Warning(NoProfileWarning,
+                  "The current curved profile is not defined!\n"
+                  "The code will use Homogeneous profile!")}});
 }
 
 QWidget* TWedgeDlg::EdgeBox()
@@ -106,8 +109,10 @@ void TWedgeDlg::UpdateDerivedValues()
     Show(WedgeAngle, !missing);
     if (used) used->CalcFromThickness(material.GetThicknessInUnit(ThicknessUnit::MicronPath));
     if (profile != Wedge) ShowSlope();
-    SetText(ProfileFile, DescribeStorage(wedge.HasProfile(), wedge.IsProfileReadInternal(), wedge.GetProfileFileName()));
-    SetText(CustomFile, DescribeStorage(wedge.HasCustomShape(), wedge.IsCustomReadInternal(), wedge.GetCustomFileName()));
+    SetText(ProfileFile,
+            DescribeStorage(wedge.HasProfile(), wedge.IsProfileReadInternal(), wedge.GetProfileFileName()));
+    SetText(CustomFile,
+            DescribeStorage(wedge.HasCustomShape(), wedge.IsCustomReadInternal(), wedge.GetCustomFileName()));
 
     data.FindUpstreamSlitLimits();
     ShowSlitEdges();
@@ -133,8 +138,9 @@ void TWedgeDlg::ShowSlitEdges()
         Ctarget edge = material;
         if (exists && !outside) {
             const bool linear = wedge.GetProfileMode() == WedgeProfile::Wedge && wedge.GetThickness() != 0;
-            edge.SetThickness(linear ? wedge.GetUnlimitedThicknessAt(x_mm, wedge.GetAngle()) : wedge.GetThicknessAt(x_mm),
-                              ThicknessUnit::MgCm2Path);
+            edge.SetThickness(
+                linear ? wedge.GetUnlimitedThicknessAt(x_mm, wedge.GetAngle()) : wedge.GetThicknessAt(x_mm),
+                ThicknessUnit::MgCm2Path);
             SetNumber(thickness, "%.2f", edge.GetThicknessInUnit(material.GetUnit()));
         } else {
             SetText(thickness, " ");
@@ -157,7 +163,8 @@ void TWedgeDlg::CmCalculateThickness()
 void TWedgeDlg::accept()
 {
     if (!(edgesValid && energyValid && slitInsideProfile) &&
-        user.Show(Box::YesNo, "Do You still want to save \n the wedge characteristics?", " Wrong settings!") != Answer::Yes)
+        user.Show(Box::YesNo, "Do You still want to save \n the wedge characteristics?", " Wrong settings!") !=
+            Answer::Yes)
         return;
     TThicknessBlockDlg::accept();
     if (result() == Accepted) commands.Run(ClearRates);

@@ -4,8 +4,8 @@
 
 class Compound;
 
-// The density of a material as an ideal gas. "Fix" writes all four values, Cancel none. A pressure of NoValue stands for
-// 760 Torr that cannot be changed.
+// The density of a material as an ideal gas. "Fix" writes all four values, Cancel none. A pressure of NoValue stands
+// for 760 Torr that cannot be changed.
 class TGasDenDlg : public Dialog {
 public:
     enum { Formula = 18600, Temperature, Pressure, Density, DensityAt760, UnitsConverter };

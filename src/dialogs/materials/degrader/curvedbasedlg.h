@@ -7,8 +7,8 @@
 std::string DescribeSlitBound(bool exists, double x_mm);
 
 // Base of the three dialogs that design a degrader for a block further down: the plane, what the line allows, and the
-// scan of the wedge angle. The wedge is edited live, and Quit takes back all that was done here. Stored rates are left to
-// the wedge dialog, whose Cancel takes back an OK given here.
+// scan of the wedge angle. The wedge is edited live, and Quit takes back all that was done here. Stored rates are left
+// to the wedge dialog, whose Cancel takes back an OK given here.
 class TCurvedBaseDlg : public Dialog {
 public:
     enum {

@@ -12,7 +12,8 @@ TCurvedDlg::TCurvedDlg(Host host, BLOCK_Wedge_Dlg& data)
                       CurvedProfileBase::Kind::CurvedProfile, "User-defined"),
       userAngle_mrad(wedge.GetSlope())
 {
-    ArrangeWith({ProfileBoxes({{"h", Label(Height), "mm"}, {"User-defined angle", Edit(WedgeAngle, "0-9. -", 20), "mrad"}})});
+    ArrangeWith(
+        {ProfileBoxes({{"h", Label(Height), "mm"}, {"User-defined angle", Edit(WedgeAngle, "0-9. -", 20), "mrad"}})});
     SetNumber(WedgeAngle, "%.4f", userAngle_mrad);
     On(WedgeAngle, [this] { userAngle_mrad = Number(WedgeAngle), changed = true, UpdateProfileView(); });
     StartProfile(Mode(wedge.aim));

@@ -13,9 +13,10 @@ TCurvedWedgeDlg::TCurvedWedgeDlg(Host host, BLOCK_Wedge_Dlg& data)
             SetNumber(WedgeAngle, "%.4f", wedge.GetAngle());
         });
     }
-    ArrangeWith({{Group("Angle in use", {{Beside({Edit(WedgeAngle, "0-9. -", 20), "mrad", Radio(Aim, "Achromatic"),
-                                                  Radio(Aim + 1, "Monochromatic"), Radio(Aim + 2, "Fixed in the code")})}})}},
-                buttons);
+    ArrangeWith(
+        {{Group("Angle in use", {{Beside({Edit(WedgeAngle, "0-9. -", 20), "mrad", Radio(Aim, "Achromatic"),
+                                          Radio(Aim + 1, "Monochromatic"), Radio(Aim + 2, "Fixed in the code")})}})}},
+        buttons);
     for (int aim = 0; aim < 3; ++aim) Enable(Aim + aim, false);
     Check(Aim + int(wedge.aim));
     SetNumber(WedgeAngle, "%.4f", wedge.GetAngle());

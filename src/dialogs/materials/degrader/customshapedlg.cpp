@@ -11,13 +11,15 @@
 static constexpr int HighestOrder = 4;
 
 TCustomShapeDlg::TCustomShapeDlg(Host host, BLOCK_Wedge_Dlg& data)
-    : TProfileBaseDlg(host, data, "Custom Shape degrader  in  dispersive focal plane", CurvedProfileBase::Kind::CustomShape,
-                      "Polynomial"),
-      polynomial(wedge.polynomial), fitLeft_mm(std::lerp(data.leftSlit_mm, data.rightSlit_mm, 0.1)),
+    : TProfileBaseDlg(host, data, "Custom Shape degrader  in  dispersive focal plane",
+                      CurvedProfileBase::Kind::CustomShape, "Polynomial"),
+      polynomial(wedge.polynomial),
+      fitLeft_mm(std::lerp(data.leftSlit_mm, data.rightSlit_mm, 0.1)),
       fitRight_mm(std::lerp(data.leftSlit_mm, data.rightSlit_mm, 0.9))
 {
-    const QList<Row> fit = {{Beside({"x-left", Edit(FitLeft, "0-9. -", 8), "x-right", Edit(FitRight, "0-9. -", 8), "mm"})},
-                            {Beside({Button(Fit, "Fit by a polynom", "fit")})}};
+    const QList<Row> fit = {
+        {Beside({"x-left", Edit(FitLeft, "0-9. -", 8), "x-right", Edit(FitRight, "0-9. -", 8), "mm"})},
+        {Beside({Button(Fit, "Fit by a polynom", "fit")})}};
     ArrangeWith({ProfileBoxes(PolynomialRows(), fit)}, {}, "8_5/8_5_028_CustomShapeDegrader.pdf");
     SetNumber(CentralThickness, "%.2f", GetCentralThickness());
     SetNumber(FitLeft, "%.1f", fitLeft_mm);

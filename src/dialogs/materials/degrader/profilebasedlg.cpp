@@ -83,7 +83,8 @@ void TProfileBaseDlg::StartProfile(Mode firstMode)
         if (const std::string path = AskFile(true); !path.empty()) current.Write(user, path);
     });
     On(See, [this] {
-        if (const std::string path = InFolder("current_temp"); current.Write(user, path) > 0) ShowTextFile(Here(), path);
+        if (const std::string path = InFolder("current_temp"); current.Write(user, path) > 0)
+            ShowTextFile(Here(), path);
     });
     On(Erase, &TProfileBaseDlg::CmErase);
     On(Comments, &TProfileBaseDlg::CmComments);
@@ -93,7 +94,10 @@ void TProfileBaseDlg::StartProfile(Mode firstMode)
 
 // ---------------------------------------------------------------- modes
 
-double TProfileBaseDlg::GetCentralThickness() const { return wedge.material.GetThicknessInUnit(ThicknessUnit::MicronPath); }
+double TProfileBaseDlg::GetCentralThickness() const
+{
+    return wedge.material.GetThicknessInUnit(ThicknessUnit::MicronPath);
+}
 
 void TProfileBaseDlg::SetMode(Mode chosen)
 {

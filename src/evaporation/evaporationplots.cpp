@@ -60,7 +60,8 @@ Plot MakeLevelDensityPlot(const Celement& nucleus)
         parameter("[C]- as [A] + shell corrections", MakeLevelModel(nucleus, 2))};
 
     Plot plot{PlotKind::Curves, nucleus.GetName() + " level density and temperature"};
-    plot.lines[1] = "A.V.Ignatyuk et al., Sov.J.Nucl.Phys. 21 (1975) 255;  A.R.Junghans et al., Nucl.Phys. A629 (1998) 635";
+    plot.lines[1] = "A.V.Ignatyuk et al., Sov.J.Nucl.Phys. 21 (1975) 255;  "
+                    "A.R.Junghans et al., Nucl.Phys. A629 (1998) 635";
     plot.lines[2] = "without collective effects";
     const auto addPane = [&](PanePlace place, const char* title, const char* unit, AxisScale y,
                              const std::vector<Curve>& curves) -> TMyPlot& {

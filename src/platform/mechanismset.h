@@ -19,5 +19,6 @@ void EnableAbrasionFission(bool enabled);
 void SaveMechanismMask();
 void RestoreMechanismMask();
 
-// While the user tries mechanisms in their dialog, the main one with which it opened: the set-up pane keeps showing that.
+// While the user tries mechanisms in their dialog, the main one with which it opened: the set-up pane keeps
+// showing that.
 std::optional<int>& MechanismDialogOpen();

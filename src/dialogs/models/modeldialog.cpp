@@ -31,7 +31,11 @@ bool IsNumberText(const std::string& text) { return FindNumberFault(Trim(text), 
 
 QLabel* Formula(const char* html)
 {
-    auto* label = new QLabel(QString::fromUtf8(html));
+    QString text = QString::fromUtf8(html);
+    // Exponents reach above the line, where a label cuts them off.
+    if (text.contains("<sup>"))
+        text = "<table cellspacing=0><tr><td style='padding:2px 0'>" + text + "</td></tr></table>";
+    auto* label = new QLabel(text);
     label->setTextFormat(Qt::RichText);
     return label;
 }

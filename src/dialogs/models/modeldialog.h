@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/dialog.h"
+#include "ui/windowtools.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -67,6 +68,9 @@ protected:
             edited.Restore();
             this->commands.Run(RefreshMechanism);    // a dialog opened from here may have had the views drawn
         });
+        // Plots and reports outlive the dialog.
+        QObject::connect(this, &QDialog::finished, this,
+                         [this] { HandOver(GetModelessWindows(this), this->parentWidget()); });
     }
 
     // Greys, and shows results; after everything the user does.
@@ -79,10 +83,12 @@ protected:
         Base::Arrange(rows, QDialogButtonBox::Ok | QDialogButtonBox::Cancel | more);
     }
 
-    // A cell that nobody types in leaves its setting with all digits. What is no number counts as 0 until OK refuses it.
+    // A cell that nobody types in leaves its setting with all digits. What is no number counts as 0 until OK
+    // refuses it.
     QLineEdit* LiveNumber(int id, const char* characters, const char* format, double& value, double lowest = -HUGE_VAL)
     {
         QLineEdit* edit = this->Edit(id, characters, 12);
+        edit->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);    // its unit stays beside it
         this->SetNumber(id, format, value);
         edited.Remember(value);
         const auto malformed = std::make_shared<bool>(false);

@@ -7,13 +7,11 @@
 #include "nucdata/momentumconversion.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
-#include "nucdata/tables/isotopemap.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution.h"
 #include "platform/options.h"
 #include "platform/text.h"
-#include "platform/user.h"
-#include "plotdata/chains/plottype.h"
+#include "plotdata/chains/chainplot.h"
 #include "reactions/fragmentation/modelcomparison.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
@@ -56,10 +54,8 @@ void DescribeAnalysis(Plot& plot, const PlotTypeChoice& choice, const PlotTypeRa
     const int mode = std::clamp(options.convolutionMode, 0, 2);
     const std::string model = Format("Convolution Model: #%d [%s];  ", mode, ModeNames[mode]);
     plot.title = model + Format("Parameter: \"%s\"", quantity);
-    plot.lines[0] = Projectile().GetTitle() + " + " + TargetMaterial().GetIngredient(0).GetName(10) +
-                    Format(" -> %s=%d", ChainAxisNames[choice.kind].name, range.first);
-    if (range.last != range.first) AppendFormat(plot.lines[0], "-%d", range.last);
-    if (range.parity != 0) plot.lines[0] += range.parity == 1 ? " odd" : " even";
+    plot.lines[0] = Projectile().GetTitle() + " + " + TargetMaterial().GetIngredient(0).GetName(10) + " -> " +
+                    GetChainsText(choice, range);
     plot.lines[1] = model + Format("   Flag of Exceeding : %s;     A~ beam ~/2 symmetry : %s",
                                    options.VelocityExceed ? "YES" : "NO", options.symmetryHalfBeam ? "YES" : "NO");
     plot.lines[2] = Format("Sigma~0~$conv $ = %.1f;     Coef$ conv $=%.3f;    Shift$ conv $=%.3f", options.SigmaConvol,
@@ -88,7 +84,8 @@ Plot MakeMomentumDistributionPlot()
     const double factor = GammaFromEnergy(energy) * StatisticalFactor(Projectile().GetA(), fragment.GetA());
     const double smallerArea = std::min(convolution.Integral(), gaussian.Integral());
     const auto makeCurve = [&](const distribution& shape, const char* name, double sigma, double rightSigma) {
-        return Curve(shape, Format("%s: S0(FWHM)=%.0f, S0(right side)=%.0f ", name, sigma / factor, rightSigma / factor),
+        return Curve(shape,
+                     Format("%s: S0(FWHM)=%.0f, S0(right side)=%.0f ", name, sigma / factor, rightSigma / factor),
                      100 * smallerArea / shape.Integral());
     };
     std::vector<Curve> curves = {makeCurve(convolution, "Convolution", result.width, result.rightWidth),
@@ -104,50 +101,22 @@ Plot MakeMomentumDistributionPlot()
     return plot;
 }
 
-std::optional<Plot> MakeConvolutionAnalysisPlot(const PlotTypeChoice& choice, const PlotTypeRange& range,
-                                                RunMonitor* monitor)
+Plot MakeConvolutionAnalysisPlot(const PlotTypeChoice& choice, const PlotTypeRange& range)
 {
     const int which = std::clamp(range.method, 0, 9);
-    const std::vector<int> chains = ListAxisValues(range.GetAxisRange());
-    std::vector<Curve> curves;
-    std::vector<MapCell> cells;
-    ValueRange chainValues;
-    for (int chain : chains) {
-        if (monitor) {
-            monitor->Report(100.0 * curves.size() / chains.size(), "");
-            if (monitor->StopRequested()) return std::nullopt;
-        }
-        Curve& curve = curves.emplace_back(Format("%s=%d", ChainAxisNames[choice.kind].name, chain));
-        ChartLine line{choice.kind, choice.axis};
-        FindAxisRange(line, chain, GetIsotopeCode);
-        for (int x = line.lower; x < line.upper; ++x) {
-            const int code = NuclideCodeFromAxes(choice.kind, choice.axis, chain, x);
-            if (code < 0) continue;
-            curve.Add(x, GetCharacteristic(Celement(code / 1000, code % 1000), which));
-            cells.push_back({double(chain), 0.5, double(x), 0.5, curve.y.back()});
-            chainValues.Include(chain);
-        }
-    }
-
-    Plot plot{choice.twoDimensional ? PlotKind::Chart : PlotKind::Curves};
     const char* const quantity = ConvolutionCharacteristicNames[which];
+    ChainPlot chains{.choice = choice, .range = range};
+    chains.quantities = {{quantity, [=](const Celement& nucleus) { return GetCharacteristic(nucleus, which); }}};
+    chains.unit = CharacteristicUnits[which];
+    chains.valueTitle = chains.unit == " " ? quantity : Format("%s [%s]", quantity, chains.unit.c_str());
+    chains.abscissaTitle = ChainAxisNames[choice.axis].name;
+    // The velocities of a chain differ by parts in a thousand.
+    const double margin = chains.unit == " " ? 0.001 : 0.1;
+    chains.margins = {.below = margin, .above = margin,
+                      .headroom = chains.unit == " " ? Headroom::None : Headroom::Wide};
+    chains.marked = Projectile();
+
+    Plot plot = MakeChainPlot(chains);
     DescribeAnalysis(plot, choice, range, quantity);
-    const ValueRange x = GetXRange(curves), y = GetYRange(curves);
-    const auto beamOn = [](int kind) { return AxisValue(Projectile().GetZ(), Projectile().GetN(), kind); };
-    TMyPlot& pane = plot.AddPane({0, 1000, choice.twoDimensional ? 900. : 1000., 0});
-    pane.unit = CharacteristicUnits[which];
-    if (choice.twoDimensional) {
-        pane.SetupAxes({ChainAxisNames[choice.kind].title, {chainValues.low - 0.6, chainValues.high + 0.6}},
-                       {ChainAxisNames[choice.axis].title, {x.low - 0.6, x.high + 0.6}});
-        pane.SetCellValues(std::move(cells), Scale::Linear).BuildNuclideCells(choice.kind, choice.axis);
-        pane.SetXMarker(0.5, beamOn(choice.kind));
-        pane.SetYMarker(0.5, beamOn(choice.axis));
-    } else {
-        const std::string unit = pane.unit == " " ? "" : " [" + pane.unit + "]";
-        pane.SetupAxes({ChainAxisNames[choice.axis].name, {x.low - 0.1, x.high + 0.1}},
-                       {quantity + unit, {y.low - 0.1, y.high + 0.1}}, Headroom::Wide);
-        pane.SetCurves(std::move(curves), {.symbols = true});
-        pane.SetXMarker(0.5, beamOn(choice.axis));
-    }
     return plot;
 }

@@ -1,17 +1,13 @@
 #pragma once
 
-#include <optional>
-
 #include "plotdata/plot.h"
 
 struct PlotTypeChoice;
 struct PlotTypeRange;
-struct RunMonitor;
 
 // The momentum distribution of the setting fragment by the convolution model, beside the Gaussian of the same area.
 Plot MakeMomentumDistributionPlot();
 
 // One characteristic of the model (range.method, a line of ConvolutionCharacteristicNames) for all known nuclei of some
-// chains. Nothing when the user stopped it.
-std::optional<Plot> MakeConvolutionAnalysisPlot(const PlotTypeChoice& choice, const PlotTypeRange& range,
-                                                RunMonitor* monitor = nullptr);
+// chains.
+Plot MakeConvolutionAnalysisPlot(const PlotTypeChoice& choice, const PlotTypeRange& range);

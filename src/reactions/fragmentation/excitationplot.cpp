@@ -20,7 +20,8 @@ constexpr const char* ModelLegends[4] = {"0 - Geometrical model: J.Gosset et al.
 
 Celement GetLikeliestPrefragment(int a)
 {
-    const int z = std::clamp(static_cast<int>(EPAX1ChargeDispersion(Projectile().GetA(), Projectile().GetZ(), a)), 1, a);
+    const double centroid = EPAX1ChargeDispersion(Projectile().GetA(), Projectile().GetZ(), a);
+    const int z = std::clamp(static_cast<int>(centroid), 1, a);
     return Celement(z, a - z);
 }
 
@@ -45,7 +46,8 @@ Plot MakePrefragmentExcitationPlot(const Celement& prefragment)
     const ReactionNew reaction(TargetMaterial().GetMainIngredient());
     const Fireball corrected = MakeGeometry(reaction.target, true), plain = MakeGeometry(reaction.target, false);
     std::vector<double> masses = WholeNumberGrid(1, beam.GetA() - 1);
-    std::erase_if(masses, [&](double a) { return plain.GetImpactParameter(a + 1) <= 0; });    // no collision leaves them
+    // No collision leaves the lightest ones.
+    std::erase_if(masses, [&](double a) { return plain.GetImpactParameter(a + 1) <= 0; });
 
     std::vector<Curve> shapes, energies, temperatures;
     for (int i = 0; i < 4; ++i) {

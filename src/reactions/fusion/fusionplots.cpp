@@ -63,7 +63,8 @@ Plot MakePartialCrossSectionPlot(const ReactionNew& reaction, const PartialWaves
 
     // Below the barrier only a logarithmic axis shows what fuses beside what is scattered.
     const double capture = waves.sum[Capture], compound = waves.sum[FusionPart::Compound];
-    const double bottom = 0.01 * (capture > 1e-6 && capture < 1 ? capture : compound > 1e-7 && compound < 1 ? compound : 0);
+    const double bottom =
+        0.01 * (capture > 1e-6 && capture < 1 ? capture : compound > 1e-7 && compound < 1 ? compound : 0);
     const double top = 1.1 * GetYRange(curves).high + 0.001;
     AddCurvePane(plot, {}, "", {"Angular momentum  [hbar]", {-0.2, waves.lEnd + 5}},
                  {"Partial cross section [mb]", {bottom, top}, bottom > 0 ? Scale::Log : Scale::Linear},
@@ -120,7 +121,10 @@ Plot MakeFusionProbabilityPlot(const ReactionNew& reaction, const DeexcitationCh
     plot.lines[1] = FormatAngularMomentumLine(reaction, 1);
     plot.lines[2] = "Vertical lines correspond to   L~ critical~  &   L~ maximum~";
     const auto addPane = [&](PanePlace place, const char* title, double right, std::vector<Curve> curves, Scale scale) {
-        const double bottom = 0.9 * std::min(GetYRange(curves, scale).low, 1.);
+        // A cold nucleus breaks up with a chance of 1e-30, which would leave no room for the other curves.
+        const ValueRange range = GetYRange(curves, scale);
+        const double least = scale == Scale::Log && !range.IsEmpty() ? 1e-10 * range.high : 0;
+        const double bottom = 0.9 * std::clamp(range.low, least, 1.);
         AddCurvePane(plot, place, title, {MomentumTitle, {-0.2, right}}, {"Probability", {bottom, 1.01}, scale},
                      std::move(curves), MarkLastWaves(reaction), MarkAt(1)).unit = "";
     };
@@ -246,7 +250,8 @@ Plot MakeBassFusionPlot(const ReactionNew& reaction)
     const MarkerBand radii = MarkBetween(bass.fusionRadius_fm, bass.barrierRadius_fm);
     const double larger_mb = std::max(bass.classical_mb, bass.quantum_mb);
     std::vector<Curve> curves = {Curve(classical, "Classical")};
-    if (bass.classical_mb != bass.quantum_mb) curves.emplace_back(quantum, "Quantum-Mechanical");
+    if (std::abs(bass.classical_mb - bass.quantum_mb) > 1e-9 * larger_mb)
+        curves.emplace_back(quantum, "Quantum-Mechanical");
     AddCurvePane(plot, LeftHalf, "CS", distance, {"Fusion Cross Section, mb", {0, larger_mb > 0 ? 2.5 * larger_mb : 1}},
                  curves, radii, MarkBetween(bass.classical_mb, bass.quantum_mb, 1e-4 * larger_mb));
 

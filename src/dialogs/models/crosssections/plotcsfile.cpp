@@ -21,7 +21,8 @@ void PlotCSFile(Host host, const std::string& path, CSfileMode mode, ProjectileM
     CSfile file;
     if (!path.empty() && !ReadList(host.user, path, mode, file)) return;
     const CSfile& list = path.empty() ? UserCrossSections() : file;
-    if (auto plot = MakeCrossSectionChart(list, mode, {path, list.GetComment(), mark})) ShowPlot(host, std::move(*plot));
+    if (auto plot = MakeCrossSectionChart(list, mode, {path, list.GetComment(), mark}))
+        ShowPlot(host, std::move(*plot));
 }
 
 void PlotInitialSet(Host host, const std::string& path, CSfileMode mode, ProjectileMark mark)

@@ -58,7 +58,8 @@ void TApfDlg::accept()
 QWidget* TApfDlg::PrefragmentBox()
 {
     QList<Row> rows = {{Heading(Label(Collision, GetCollisionText().c_str()))},
-                       {Label(ProgramMode, (std::string("KOVA mode: ") + ReactionMechanismNames[Options().mechanism]).c_str())},
+                       {Label(ProgramMode,
+                              (std::string("KOVA mode: ") + ReactionMechanismNames[Options().mechanism]).c_str())},
                        {"Cross section (EPAX 2.15)", Label(CrossSection), "mb"},
                        {"Excitation energy", Label(Excitation), "MeV"},
                        {Beside({ActionButton(Modify, "Modify", "energy", [this] {
@@ -93,7 +94,8 @@ QWidget* TApfDlg::ModeBox()
          << Row{"Odd-even delta: fission", LiveNumber(OddEvenFission, Positive, "%.3f", settings.deltaOddEvenFission),
                 "MeV"}
          << Row{LiveBox(Tunnelling, "Tunnelling for charged particles", settings.tunnelling)}
-         << Row{"Coulomb barrier correction dR", LiveNumber(BarrierCorrection, Real, "%.3f", settings.R_Evaporation), "fm"};
+         << Row{"Coulomb barrier correction dR", LiveNumber(BarrierCorrection, Real, "%.3f", settings.R_Evaporation),
+                "fm"};
     for (int id : {Automatic, Manual, Tunnelling}) On(id, &TApfDlg::ShowBarrierCorrection);
     return Group("Mode", rows);
 }
@@ -180,7 +182,8 @@ void TApfDlg::Recalculate()
     EnableAll({Kramers, StepFunction, Beta}, settings.channel[DecayChannel::Fission]);
 
     SetNumber(BarrierFactor, "%.3f", Options().FissionBarrierFactor);
-    SetText(BarrierModelName, FissionBarrierModelNames[std::clamp(Options().FissionBarrierMode, 0, BarrierModelCount - 1)]);
+    SetText(BarrierModelName,
+            FissionBarrierModelNames[std::clamp(Options().FissionBarrierMode, 0, BarrierModelCount - 1)]);
     RefreshPrefragmentPanel();
 }
 

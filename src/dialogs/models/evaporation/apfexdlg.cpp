@@ -12,7 +12,8 @@ TApfExDlg::TApfExDlg(Host host, Celement& nucleus, ChartButton chart)
     : ModelDialog(5, host, nucleus, "Excitation Energy of prefragment", chart, Derived()),
       settings(Settings().evaporation)
 {
-    Arrange({{Rows({{Heading(Label(Collision, GetCollisionText().c_str()))}, {NucleusBox("Prefragment")}, {ModelBox()}}),
+    Arrange({{Rows({{Heading(Label(Collision, GetCollisionText().c_str()))}, {NucleusBox("Prefragment")},
+                    {ModelBox()}}),
               Rows({{GeometricalBox()}, {HoleBox()}}), Rows({{ParametrisedBox()}, {ExponentialBox()}})}},
             {});
     ShowNucleus();
@@ -28,7 +29,8 @@ QWidget* TApfExDlg::ModelBox()
                                   {Model + 2, "C. Parametrized Gaussian distribution"},
                                   {Model + 3, "D. Exponential distribution"}}, settings.excitationMethod);
     rows << Row{LiveBox(Thermalisation, "Thermalization of the excitation energy", settings.thermalization)}
-         << Row{Label(TimeLabel, "Time coefficient"), LiveNumber(TimeCoefficient, Real, "%.2e", settings.thermaTimeCoef),
+         << Row{Label(TimeLabel, "Time coefficient"),
+                LiveNumber(TimeCoefficient, Real, "%.2e", settings.thermaTimeCoef),
                 Label(TimeUnit, "MeV s")}
          << Row{Label(ThermalFactor)}
          << Row{Beside({"Excitation energy in the code =", Heading(Label(UsedEnergy)), "MeV"})}
@@ -79,7 +81,8 @@ QWidget* TApfExDlg::ParametrisedBox()
     const char* const widthTerms[] = {"", "× d<sub>abr</sub><sup>1/2</sup>", "× d<sub>abr</sub>"};
     QList<Row> rows = {{Formula("&lt;E*&gt; (MeV), the sum of"), "", Formula("σ (MeV), the sum of")}};
     for (int i = 0; i < 3; ++i)
-        rows << Row{LiveNumber(MeanCoefficient + i, Signed, "%.7f", settings.excitation.sets[2][i]), Formula(meanTerms[i]),
+        rows << Row{LiveNumber(MeanCoefficient + i, Signed, "%.7f", settings.excitation.sets[2][i]),
+                    Formula(meanTerms[i]),
                     LiveNumber(WidthCoefficient + i, Signed, "%.7f", settings.excitation.sets[3][i]),
                     Formula(widthTerms[i])};
     return Group("C. Parametrized Gaussian distribution", rows << ResultRow(MeanC, WidthC));

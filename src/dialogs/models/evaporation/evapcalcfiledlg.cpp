@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 #include <QtWidgets>
@@ -53,6 +54,7 @@ TEvapCalcFileDlg::TEvapCalcFileDlg(Host host, InitialSetStatistics& statistics)
     On(Browse, &TEvapCalcFileDlg::CmBrowse);
     On(View, [this] { ShowTextFile(Here(), GetInitialSetPath()); });
     On(Plot2D, [this] { PlotInitialSet(Here(), GetInitialSetPath(), CSfileMode::CrossSections, ProjectileMark::On); });
+    connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
     ReadStatistics();
 }
 
@@ -75,7 +77,8 @@ void TEvapCalcFileDlg::ReadStatistics()
 void TEvapCalcFileDlg::CmBrowse()
 {
     const std::string& directory = Paths().crossSectionDir;
-    const std::string chosen = user.OpenName("EvapCS files (*.csev)|*.csev", fileRead ? GetInitialSetPath() : directory);
+    const std::string chosen =
+        user.OpenName("EvapCS files (*.csev)|*.csev", fileRead ? GetInitialSetPath() : directory);
     if (chosen.empty()) return;
     Paths().evaporationInitialFile = RelativePath(chosen, directory);
     ReadStatistics();

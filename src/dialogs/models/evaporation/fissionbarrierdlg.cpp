@@ -25,7 +25,8 @@ TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
 
     double& factor = Options().FissionBarrierFactor;
     QWidget* result = Group("Barrier at L = 0",
-                            {{Formula("B<sub>f</sub> = factor × B<sub>macroscopic</sub> − shell energy of the ground state")},
+                            {{Formula("B<sub>f</sub> = factor × B<sub>macroscopic</sub> − "
+                                      "shell energy of the ground state")},
                              {"Factor", LiveNumber(Factor, Positive, "%.3f", factor)},
                              {"Fission barrier", Heading(Label(Barrier))}});
     Require([&factor] { return factor > 0; });

@@ -42,7 +42,8 @@ QWidget* TConvolutionDlg::GaussianBox()
     const GaussianModel model;
     QWidget* box = Group("Settings for Gaussian distribution",
                          {{"P0  (MeV/C) =", Label(BeamMomentum), "      Mom.distribution =", Label(GaussianName)},
-                          {"Vf/Vb from settings =", Label(GaussianRatio), Formula("&nbsp; &nbsp; &nbsp; σ<sub>0</sub> ="),
+                          {"Vf/Vb from settings =", Label(GaussianRatio),
+                           Formula("&nbsp; &nbsp; &nbsp; σ<sub>0</sub> ="),
                            Beside({Label(GaussianCoefficient), "MeV/c", Formula("&nbsp; &nbsp; &nbsp; σ<sub>∥</sub> ="),
                                    Label(GaussianWidth), "MeV/c  (*)"})}});
     ShowResult(BeamMomentum, "%.0f", model.P0);
@@ -68,7 +69,8 @@ QWidget* TConvolutionDlg::ConvolutionBox()
                           "E<sub>s</sub>);&nbsp; &nbsp; E(p<sub>0</sub>) = E − shift · E<sub>s</sub> / A<sub>f</sub>;"
                           "&nbsp; &nbsp; σ² = σ<sub>conv</sub>² A<sub>f</sub> (A<sub>p</sub> − A<sub>f</sub>) / "
                           "(A<sub>p</sub> − 1)")});
-    rows << Row{Beside({Formula("σ<sub>conv</sub> ="), LiveNumber(Sigma, Positive, "%.2f", options.SigmaConvol), "MeV/c",
+    rows << Row{Beside({Formula("σ<sub>conv</sub> ="), LiveNumber(Sigma, Positive, "%.2f", options.SigmaConvol),
+                        "MeV/c",
                         "      g =", LiveNumber(SurfaceCoefficient, Positive, "%.3f", options.MomentumModelSurfaceG),
                         "MeV/fm^2"})};
     SetReadOnly(SurfaceCoefficient);
@@ -103,7 +105,6 @@ void TConvolutionDlg::CmPlotAnalysis()
 {
     PlotTypeChoice choice;
     PlotTypeRange range;
-    if (!CheckCells() || TPlotCS_VelocityConvolution_Dlg(Here(), choice, range).exec() != Accepted) return;
-    std::optional<Plot> plot = MakeConvolutionAnalysisPlot(choice, range, user.Watch("Convolution Model").get());
-    if (plot) ShowPlot(Here(), std::move(*plot));
+    if (CheckCells() && TPlotCS_VelocityConvolution_Dlg(Here(), choice, range).exec() == Accepted)
+        ShowPlot(Here(), MakeConvolutionAnalysisPlot(choice, range));
 }

@@ -58,7 +58,8 @@ QList<Row> TFragmentationDlg::VelocityPage()
     methods[RamiVelocity] << Reference("F.Rami et al., Z.Phys. A318 (1984) 239");
     methods[ConvolutionVelocity] << Reference("Convolution of a Gaussian and a friction tail");
     methods[MorrisseyVelocity] << Reference("D.J.Morrissey, PRC 39 (1989) 460");
-    methods << Row{"", Rows({{"dE/dA =", LiveNumber(MorrisseyLoss, Positive, "%.4f", options.K_Morr), "at Afrag = Aproj"},
+    methods << Row{"",
+                   Rows({{"dE/dA =", LiveNumber(MorrisseyLoss, Positive, "%.4f", options.K_Morr), "at Afrag = Aproj"},
                              {"dE/dA =", LiveNumber(MorrisseyLossAtHalf, Positive, "%.4f", options.K_MorHalf),
                               "at Afrag = Aproj / 2"},
                              {"Vf / Vb =", Label(MorrisseyRatio), Reference("(both default 8 MeV)")}})}
@@ -94,7 +95,8 @@ QList<Row> TFragmentationDlg::VelocityPage()
     QWidget* convolution = Group(
         "C -  convolution",
         {{"Vf / Vb (peak)", Label(ConvolutionRatio),
-          Beside({ActionButton(VelocityConvolutionSettings, "settings", "settings", [this] { CmConvolutionSettings(); })})}});
+          Beside({ActionButton(VelocityConvolutionSettings, "settings", "settings",
+                               [this] { CmConvolutionSettings(); })})}});
     QWidget* information = Group("Information (only for simple target)",
                                  {{"Vfrag /Vbeam  from two-body reaction", Label(TwoBodyRatio), "  Angle (deg)",
                                    Label(TwoBodyAngle)},
@@ -187,11 +189,13 @@ QList<Row> TFragmentationDlg::CrossSectionPage()
          {coefficients}});
 
     // The prefragment, and with it velocity and width, follow the evaporation and the excitation energy.
-    QPushButton* evaporation = ActionButton(PrefragmentOptions, "Prefragment and Evaporation options", "evaporation", [this] {
+    Cell evaporation = ActionButton(PrefragmentOptions, "Prefragment and Evaporation options", "evaporation",
+                                    [this] {
         TApfDlg(Here(), CurrentNucleus(), TApfDlg::Full).exec();
         Recalculate();
     });
-    QPushButton* excitation = ActionButton(ExcitationOptions, "Excitation energy for Abrasion-Ablation model", "energy", [this] {
+    Cell excitation = ActionButton(ExcitationOptions, "Excitation energy for Abrasion-Ablation model", "energy",
+                                   [this] {
         CurrentNucleus() = SettingFragment();
         TApfExDlg(Here(), CurrentNucleus()).exec();
         Recalculate();
@@ -241,7 +245,8 @@ void TFragmentationDlg::Recalculate()
         ShowResult(UsedWidth, "%.1f", models.widths[method].rest);
         ShowResult(UsedLaboratoryWidth, "%.1f*", models.widths[method].laboratory);
     }
-    SetText(CorrectedCoefficient, HasValue(models.correctedCoefficient) ? Format("%.1f", models.correctedCoefficient) : " ");
+    SetText(CorrectedCoefficient,
+            HasValue(models.correctedCoefficient) ? Format("%.1f", models.correctedCoefficient) : " ");
     ShowResult(PerpendicularResult, "%.1f", models.perpendicularWidth);
 }
 

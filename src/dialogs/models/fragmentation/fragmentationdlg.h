@@ -21,7 +21,8 @@ public:
         Width = 16733,    // + WidthMethod
         Sigma0 = 22745, SigmaM, SigmaConvol, SigmaD, FriedmanSettings = 16768, WidthConvolutionSettings = 16767,
         GoldhaberResult = 22750, MorrisseyResult = 22752, FriedmanResult, ConvolutionResultWidth, PerpendicularResult,
-        Asymmetry = 12678, AsymmetryHelp = 12680, CoulombCorrection = 18700, MassCorrection, CorrectedCoefficient = 18711,
+        Asymmetry = 12678, AsymmetryHelp = 12680, CoulombCorrection = 18700, MassCorrection,
+        CorrectedCoefficient = 18711,
         UsedWidth = 16764, UsedLaboratoryWidth = 19764,
 
         PrefragmentOptions = 16787, ExcitationOptions = 16786, CrossSectionModel = 16773, FastMode = 3828,

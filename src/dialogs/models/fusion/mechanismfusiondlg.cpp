@@ -20,7 +20,8 @@ TMechanismFusionDlg::TMechanismFusionDlg(Host host, FusionMode mode)
     Arrange({{Group("Reaction", {{Heading(Label(ReactionLine, GetFusionLine(reaction).c_str()))}})},
              {Rows(ModelRows()), Rows(ResultRows())},
              {Rows(ButtonRows())}});
-    OnManualPage(Help, mode == FusionMode::Residue ? "5_15/kova_5_15.pdf" : "paper/2006_june_reactions_kova.pdf#page=2");
+    OnManualPage(Help,
+                 mode == FusionMode::Residue ? "5_15/kova_5_15.pdf" : "paper/2006_june_reactions_kova.pdf#page=2");
     OnManualPage(TransmissionHelp, "6_2/kova++_6_2.pdf#page=22");
     OnManualPage(PartialWaveHelp, "9_10/9_10_Fusion.pdf");
     connect(this, &QDialog::accepted, this, [this] { if (IsChanged()) commands.Run(ClearModelCalculations); });
@@ -31,7 +32,8 @@ TMechanismFusionDlg::TMechanismFusionDlg(Host host, FusionMode mode)
 QList<Row> TMechanismFusionDlg::ModelRows()
 {
     FusionOptions& options = Options();
-    QList<Row> shape = {{Beside({InLine(LiveChoice({{Classical, "Classical"}, {QuantumMechanical, "Quantum-mechanical"}},
+    QList<Row> shape = {{Beside({InLine(LiveChoice({{Classical, "Classical"},
+                                                    {QuantumMechanical, "Quantum-mechanical"}},
                                                    options.BarrierShape)),
                                  ToolButton(TransmissionHelp, "help", "Manual")})},
                         {Formula("Curvature parameter of the parabolic<br>barrier ħω (default value 3 MeV)"),
@@ -62,7 +64,9 @@ QList<Row> TMechanismFusionDlg::ResultRows()
     const auto plot = [this](int id, const char* text, Plot (*make)(const ReactionNew&), const char* icon = "plot") {
         return Row{ActionButton(id, text, icon, [=, this] { ShowPlot(Here(), make(reaction)); })};
     };
-    const auto partialWaves = [](const ReactionNew& r) { return MakePartialCrossSectionPlot(r, ComputePartialWaves(r)); };
+    const auto partialWaves = [](const ReactionNew& r) {
+        return MakePartialCrossSectionPlot(r, ComputePartialWaves(r));
+    };
     const QList<Row> momenta = {
         {"Fusion\nL-diffuseness", LiveNumber(LDiffuseness, Positive, "%.3f", Options().FusDiffuseness, 0.01),
          ToolButton(PartialWaveHelp, "help", "Manual")},

@@ -27,7 +27,10 @@ using namespace Mechanism;
 static constexpr int FurtherMechanisms[] = {Fragmentation,  FusionResidue,      FusionFission,
                                             CoulombFission, AbrasionFissionLow, TwoBody};
 
-static int GetChosenButton() { return IsAbrasionFission(Options().mechanism) ? AbrasionFissionLow : Options().mechanism; }
+static int GetChosenButton()
+{
+    return IsAbrasionFission(Options().mechanism) ? AbrasionFissionLow : Options().mechanism;
+}
 
 template <size_t N> static std::vector<std::string> ListOf(const char* const (&names)[N], size_t count = N)
 {
@@ -112,7 +115,8 @@ QList<Row> TMechanismDlg::EnergyLossPage()
     QPushButton* evaporation = ActionButton(EvaporationOptions, "Prefragment and Evaporation options", "evaporation",
                                             [this] { TApfDlg(Here(), CurrentNucleus(), TApfDlg::Full).exec(); });
     return {{"Energy Losses", LiveList(EnergyLoss, ListOf(names.stopping, 4), draft.energyLossMethod)},
-            {"Energy Straggling", LiveList(EnergyStraggling, ListOf(names.energyStraggling), draft.energyStragglingMethod)},
+            {"Energy Straggling",
+             LiveList(EnergyStraggling, ListOf(names.energyStraggling), draft.energyStragglingMethod)},
             {"", Beside({shape, Group("Calculation method", methods)})},
             {"", coefficients},
             {"Angular Straggling",
@@ -141,7 +145,8 @@ QList<Row> TMechanismDlg::ChargeStatePage()
     QWidget* leon = Group(
         "Coefficients for the Leon's charge state distribution",
         {{"Width (dn)", LiveNumber(LeonWidth, Positive, "%.3f", draft.G_LeonD), Reference("(default 1)")},
-         {"Correction\nfactor (gzt)", LiveNumber(LeonFactor, Positive, "%.3f", draft.G_LeonA), Reference("(default 1)")},
+         {"Correction\nfactor (gzt)", LiveNumber(LeonFactor, Positive, "%.3f", draft.G_LeonA),
+          Reference("(default 1)")},
          {"Zp power factor =", LiveNumber(LeonPower, Positive, "%.6f", draft.G_LeonP)},
          {Beside({Reference("(default:Leon:0.477,Baron 0.447)"), Button(LeonHelp, "Help", "help")})}});
     OnManualPage(LeonHelp, "9_4/9_4_14.pdf");
@@ -182,7 +187,8 @@ QList<Row> TMechanismDlg::DatabasePage()
         return ActionButton(id, "Browse", "open", [=, this, &file] { Browse(file, directory, filter, findFault); });
     };
     const PathTable& paths = Paths();
-    QList<Row> masses = LiveChoice({{DatabaseAndFormula, "Database + Calculations "}, {OnlyFormula, "only Calculations"}},
+    QList<Row> masses = LiveChoice({{DatabaseAndFormula, "Database + Calculations "},
+                                    {OnlyFormula, "only Calculations"}},
                                    massMethod);
     masses << Row{"DataBase", LiveList(MassDatabase, ListOf(MassDataBaseNames), massDatabase)}
            << Row{"Formula", LiveList(MassFormula, ListOf(MassFormulaNames), massFormula)}
@@ -289,7 +295,8 @@ void TMechanismDlg::StoreOptions()
 {
     using O = OptionRecord;
     OptionRecord& options = Options();
-    for (int O::*option : {&O::energyLossMethod, &O::energyStragglingMethod, &O::EnergyStragShape, &O::EnergyStragMethod,
+    for (int O::*option : {&O::energyLossMethod, &O::energyStragglingMethod, &O::EnergyStragShape,
+                           &O::EnergyStragMethod,
                            &O::angularStragglingMethod, &O::chargeModel, &O::ChargeStateOptim, &O::UseChargeForEnergy,
                            &O::globalEquilibriumMode, &O::minZGlobal, &O::EquilThickness, &O::ZmQ_AfterReactn,
                            &O::ionization_energy})
@@ -336,6 +343,7 @@ void TMechanismDlg::Finish(int result)
     MechanismDialogOpen().reset();
     if (result != Accepted) return;
     const int mechanism = Options().mechanism;
-    const bool same = mechanism == firstMechanism || (IsAbrasionFission(mechanism) && IsAbrasionFission(firstMechanism));
+    const bool same =
+        mechanism == firstMechanism || (IsAbrasionFission(mechanism) && IsAbrasionFission(firstMechanism));
     commands.Run(same ? RefreshSummary : int(RefreshSetup));
 }

@@ -2,6 +2,7 @@
 
 #include "app/aboutdlg.h"
 #include "app/appenddlg.h"
+#include "analysis/choice/exptimedlg.h"
 #include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
@@ -199,6 +200,7 @@ void TMainWindow::BindSetupCommands()
 void TMainWindow::BindRateCommands()
 {
     transmission.chooseNucleus = [this](const std::string& title) { return ChooseNucleusCNSDialog(Here(), title); };
+    transmission.showTime = [this](int seconds) { (new TExpTimeDlg(Here(), seconds))->Stay(); };
     // The chart shows no results of a nucleus that was not calculated after all.
     commands.On(CalculateNucleus, [this] { ChartOpenAfterCalc() &= transmission.CalcNucleusAllMechanisms(); });
     commands.On(ChooseNucleus, [this] {

@@ -2,6 +2,9 @@
 
 #include "analysis/chains/commands.h"
 #include "analysis/stopping/commands.h"
+#include "analysis/chargestates/commands.h"
+#include "analysis/distributions/commands.h"
+#include "analysis/matter/commands.h"
 #include "app/frame.h"
 #include "app/menu.h"
 #include "beamline/blocks/block_compound.h"
@@ -59,6 +62,9 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindOpticsDialogs();
     BindDesignCommands(Here());
     BindOpticsCommands(Here());
+    BindDistributionCommands(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); });
+    BindMatterPlotCommands(Here());
+    BindChargeStateCommands(Here());
 
     auto* saving = new QTimer(this);
     saving->callOnTimeout([this] { checks.SaveChangedOptions(this->user); });

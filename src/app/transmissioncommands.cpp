@@ -85,7 +85,7 @@ void TransmissionCommands::FinishArea(AreaEnding ending, const TimeStamp& start)
     commands.Run(RefreshMechanism);
     if (ending != AreaEnding::Finished || !Options().showTime) return;
     user.PlaySound("optimum.wav");
-    user.Show(Box::Note, Format("%.1f seconds", seconds), "Expended time to calculate all nuclei");
+    showTime(static_cast<int>(seconds + 0.5));
 }
 
 void TransmissionCommands::CmCalcArea()

@@ -20,6 +20,7 @@ public:
     std::function<bool(const std::string& title)> chooseNucleus;
     // Asks how far down to calculate secondary reactions; changes the nucleus; false: not at all.
     std::function<bool(Celement& lowest)> chooseRange = [](Celement&) { return true; };
+    std::function<void(int seconds)> showTime = [](int) {};    // that a finished area took
 
     void CmCalcOneNucleus();
     void CmCalcArea();

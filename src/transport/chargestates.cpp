@@ -60,12 +60,11 @@ namespace {
 // Goes through the sections of the line, from one tuned block to the next, and through the charges in each.
 class Combinations {
 public:
-    Combinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options, ChargeStateOptimization& statistics)
-        : record(record), monitor(monitor), options(options), statistics(statistics),
+    Combinations(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate)
+        : record(record), monitor(monitor), rule(rule), evaluate(evaluate),
           sections(std::max(Options().chargeSectionCount, 1)), fractions(sections, 1), sources(sections, nullptr),
           distributions(sections)
     {
-        this->options.init = false;    // the charge fractions come from here
     }
 
     // From the layer or block at which a section begins. False when the user stopped it.
@@ -80,8 +79,8 @@ private:
 
     Ccalc& record;
     RunMonitor& monitor;
-    WalkOptions options;
-    ChargeStateOptimization& statistics;
+    const SectionEnergy rule;
+    const std::function<void()>& evaluate;
     const int sections;
     std::vector<double> fractions;                 // of the charge chosen in each section
     std::vector<BLOCK*> sources;                   // whose matter made it
@@ -175,7 +174,7 @@ bool Combinations::Run(int level, double energy, BLOCK* start, double product)
         record.SetCharge(level, charge);
         fractions[level] = fraction;
         double selected = energy;
-        if (next && !next->IsGasFilledSeparator())    // ions of this charge that pass have this energy
+        if (rule == SectionEnergy::Selected && next && !next->IsGasFilledSeparator())
             selected = EnergyFromBrho(next->GetBrho(), record.GetIonMass(charge), charge);
         if (!Run(level + 1, selected, next, product * fraction)) return false;
     }
@@ -190,13 +189,22 @@ void Combinations::Try()
     for (int column = ColEnergyAfterTarget; column < record.GetColumnCount(); ++column) record.Put(column, 1);
     for (int s = 0; s < sections; ++s)
         if (sources[s] && fractions[s] != 1) record.PutOfBlock(*sources[s], BlockColChargeRatio, fractions[s]);
-    if (!statistics.MustFail(record)) statistics.LearnFrom(record, TransmitAndStore(record, options));
+    evaluate();
 }
 
 }  // namespace
 
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics)
+{
+    WalkOptions walk = options;
+    walk.init = false;    // the charge fractions come with the record
+    return ForEachChargeCombination(record, monitor, SectionEnergy::Selected, [&] {
+        if (!statistics.MustFail(record)) statistics.LearnFrom(record, TransmitAndStore(record, walk));
+    });
+}
+
+bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate)
 {
     OptionRecord& o = Options();
     if (record.GetFlag()) record.SetCharge(0, Projectile().GetQ());
@@ -209,7 +217,7 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
             const Temporarily<int> velocity(o.velocityMethod, twoBody ? 4 : o.velocityMethod);
             energy = CalcFragmentEnergyRange(record, true).mean;
         }
-        return Combinations(record, monitor, options, statistics).Run(0, energy, &Blocks().Stripper(), 1);
+        return Combinations(record, monitor, rule, evaluate).Run(0, energy, &Blocks().Stripper(), 1);
     }
 
     // Made in a material down the line: the sections before it are over.
@@ -226,5 +234,5 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
         const Compound* const layer = LayerOf(*block);
         if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
     }
-    return Combinations(record, monitor, options, statistics).Run(CountTunedBefore(source), energy, start, 1);
+    return Combinations(record, monitor, rule, evaluate).Run(CountTunedBefore(source), energy, start, 1);
 }

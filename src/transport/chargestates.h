@@ -22,7 +22,17 @@ private:
     std::vector<int> pattern;    // charge for each section, AnyCharge where it does not matter
 };
 
-// False when the user stopped it.
+// With which energy an ion enters the section behind a magnet.
+enum class SectionEnergy {
+    Selected,    // the one for which the magnet is set
+    Carried      // the mean with which it arrives: the magnet will be tuned to it
+};
+
+// Gives the record one combination after the other, with the fractions of its charges in the columns of the materials,
+// and calls the evaluation. Those below the limits of the options are left out. False when the user stopped it.
+bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate);
+
+// Transmits and stores them. False when the user stopped it.
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics);
 

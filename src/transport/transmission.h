@@ -35,7 +35,10 @@ struct WalkOptions {
 // Returns the total transmission of this walk, stored or not; 0 when a stored rate is too low or the walk ends at the
 // block of a plot, NoValue for a secondary reaction without this product. BLOCK::WasReached tells how far it came.
 double TransmitNucleus(Ccalc& record, const WalkOptions& options);
-// Transmits and adds the result to the calculated nuclei. False when nothing arrives.
+// The same with the optics that its rate is calculated with: a solenoid focuses what it is set for, so behind one each
+// nucleus has a line of its own.
+double TransmitInOwnLine(Ccalc& record, const WalkOptions& options);
+// Transmits so and adds the result to the calculated nuclei. False when nothing arrives.
 bool TransmitAndStore(Ccalc& record, WalkOptions options);
 inline bool TransmitAndStore(Ccalc& record, bool init)
 {
@@ -79,6 +82,7 @@ double CalcMaxEnergyFromBrho(int charge);    // target thickness (mg/cm2) for it
 
 // The kinematics of fission or two-body fragments behind the target, of the nucleus transmitted last.
 MatrixKinem& TargetKinematics();
+const distribution& TargetEnergySpread();    // MeV/u about 0: what widens their energies besides
 
 // Density of the angle (rad) of a product with the squared momentum widths (MeV/c)^2 and the kinetic energy in MeV.
 double CalcAngularAcceptanceFactor(double mass_u, double longitudinal, double transverse, double energy_MeV,

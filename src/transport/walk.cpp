@@ -26,6 +26,7 @@ distribution& Scratch::New()
 
 Walk& TargetWalk() { return Blocks().Target().GetData<Walk>(BlockUser::Transport); }
 MatrixKinem& TargetKinematics() { return TargetWalk().kinematics; }
+const distribution& TargetEnergySpread() { return TargetWalk().GetEnergySpread(); }
 
 bool HasKinematics(const Creglage& fragment)
 {
@@ -54,22 +55,23 @@ void Walk::Dump(const distribution& shape, const char* format, ...) const
 
 double TransmitNucleus(Ccalc& record, const WalkOptions& options) { return TargetWalk().Transmit(record, options); }
 
+double TransmitInOwnLine(Ccalc& record, const WalkOptions& options)
+{
+    if (!HasSolenoid(true)) return TransmitNucleus(record, options);
+    const Creglage setting = SettingFragment();
+    SettingFragment().Assign(record);
+    RecalculateOptics();
+    const double transmission = TransmitNucleus(record, options);
+    SettingFragment().Assign(setting);
+    RecalculateOptics();
+    return transmission;
+}
+
 bool TransmitAndStore(Ccalc& record, WalkOptions options)
 {
     options.store = true;
-    // A solenoid focuses what it is set for, so each nucleus gets a line of its own.
-    const bool ownLine = HasSolenoid(true);
-    const Creglage setting = SettingFragment();
-    if (ownLine) {
-        SettingFragment().Assign(record);
-        RecalculateOptics();
-    }
-    const double transmission = TransmitNucleus(record, options);
+    const double transmission = TransmitInOwnLine(record, options);
     if (transmission > 0) AddCalculatedNucleus(record);
-    if (ownLine) {
-        SettingFragment().Assign(setting);
-        RecalculateOptics();
-    }
     return transmission > 0;
 }
 

@@ -58,6 +58,7 @@ public:
     double CalcOptimum(Ccalc& record, bool kinematic);    // momentum (MeV/c) to tune on, or a code
 
     MatrixKinem kinematics;
+    const distribution& GetEnergySpread() const { return energySpread; }
 
 private:
     enum class Step { Go, Stop, PlotDone };

@@ -1,10 +1,9 @@
 #include "windows/choosers/cnsdlg.h"
 
-#include "beamline/blocks/block_compound.h"
-#include "beamline/blocks/block_optic.h"
 #include "nucdata/tables/isotopemap.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "windows/choosers/chargetexts.h"
 #include "windows/choosers/choosenucleus.h"
 
 #include <QtWidgets>
@@ -201,18 +200,7 @@ QWidget* TCN2Dlg::ChargeBox()
     return Group("Charge states", {{Control(Charges), Control(SetCharges)}});
 }
 
-// A line for each block that is tuned to the fragment: the charge on the way to it and its name.
-void TCN2Dlg::RefillChargeCombo()
-{
-    std::vector<std::string> lines;
-    for (const BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled()) {
-        if (!b->IsTuned()) continue;
-        const int section = static_cast<const BLOCK_Optic*>(b)->GetChargeSection();
-        lines.push_back(std::to_string(fragment.GetCharge(section)) + "+   " + b->GetName());
-    }
-    if (lines.empty()) lines = {"No charge states"};
-    SetLines(Charges, lines);
-}
+void TCN2Dlg::RefillChargeCombo() { SetLines(Charges, ListBlockCharges(fragment)); }
 
 void TCN2Dlg::CheckNucleus(bool refuse)
 {

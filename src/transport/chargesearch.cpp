@@ -1,0 +1,71 @@
+#include "transport/chargesearch.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/blocksnapshot.h"
+#include "beamline/optics/lineoptics.h"
+#include "platform/options.h"
+#include "platform/user.h"
+#include "transport/chargestates.h"
+#include "transport/registry.h"
+#include "transport/temporarily.h"
+
+#include <deque>
+
+namespace {
+
+struct Gauge : RunMonitor {
+    explicit Gauge(std::unique_ptr<RunMonitor> shown) : shown(std::move(shown)) {}
+    void Report(double percent, const std::string&) override { if (shown) shown->Report(percent, ""); }
+    bool StopRequested() override { return false; }
+
+    std::unique_ptr<RunMonitor> shown;
+};
+
+}  // namespace
+
+double OptimizeChargeStates(User* user, Creglage& fragment)
+{
+    Gauge gauge(user ? user->Watch(fragment.GetName() + " charge state optimization") : nullptr);
+    OptionRecord& options = Options();
+    Creglage best = fragment;
+    double bestRate = 0;
+    {
+        std::deque<BlockSnapshot> tuning;
+        for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) tuning.emplace_back(*block);
+        const Temporarily<LineOptics> optics(Optics(), Optics());
+        const Temporarily<Creglage> setting(SettingFragment(), fragment);
+        const Temporarily<std::vector<int>> electrons(options.sectionElectrons, options.sectionElectrons);
+        const Temporarily<int> chargeStates(options.chargeStatesOn, 1);
+        ClearCalculatedNuclei();
+
+        Ccalc record(best);
+        record.SetResultsToOne();
+        record.SetMechanism(options.mechanism);
+        record.SetFlag(record.IsBeam());
+        GetProductionCrossSection(record);
+        ForEachChargeCombination(record, gauge, SectionEnergy::Carried, [&] {
+            SettingFragment().Assign(record);
+            AssignChargeStatesFromSetting();
+            if (TuneForSettingFragment() != 1) return;
+            const bool arrives = TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0;
+            if (!arrives || record.Get(ColRate) <= bestRate) return;
+            bestRate = record.Get(ColRate);
+            // Nothing is chosen behind a Faraday cup.
+            for (int section = 0; section < std::max(CountTunedBlocks(true), 1); ++section)
+                best.SetCharge(section, record.GetCharge(section));
+        });
+    }
+    fragment.Assign(best);
+    return bestRate;
+}
+
+void AcceptChargeStates(const Creglage& fragment)
+{
+    {
+        const Temporarily<Creglage> setting(SettingFragment(), fragment);
+        AssignChargeStatesFromSetting();
+    }
+    for (BLOCK_Optic* b = FindTunedDownstream(&Blocks().Stripper()); b; b = FindTunedDownstream(b->GetNextEnabled()))
+        b->SaveChargeState();
+}

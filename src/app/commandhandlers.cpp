@@ -1,8 +1,8 @@
 // What the commands of the main window do that need more than to open one dialog.
 
+#include "analysis/choice/exptimedlg.h"
 #include "app/aboutdlg.h"
 #include "app/appenddlg.h"
-#include "analysis/choice/exptimedlg.h"
 #include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"

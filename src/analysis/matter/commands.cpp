@@ -1,5 +1,6 @@
 #include "analysis/matter/commands.h"
 
+#include "analysis/chains/commands.h"
 #include "analysis/matter/ionmaterialdlg.h"
 #include "nucdata/compound.h"
 #include "nucdata/reglage.h"
@@ -38,10 +39,11 @@ void CmRutherfordInCompoundPlot(Host host)
         host.user.Show(Box::Note, "Very large Rutherford scattering contribution!\nCheck Angular straggling model", "Error!");
 }
 
-bool IsFission() { return Options().mechanism >= Mechanism::FusionFission && Options().mechanism <= Mechanism::AbrasionFissionHigh; }
-
 void CmVelocityAfterReactionPlot(Host host)
 {
+    const int mechanism = Options().mechanism;
+    if (mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::AbrasionFissionHigh)
+        return PlotFissionDistributions(host);
     if (TargetMaterial().IsMixture()) host.user.Show(Box::Note, "The target is composite!", "Warning!");
     PlotTypeChoice choice;
     PlotTypeRange range;
@@ -57,5 +59,5 @@ void BindMatterPlotCommands(Host host)
     BindIonPlot<TURangePlotDlg>(host, 19031, MakeEquilibriumThicknessPlot);
     BindIonPlot<TAngStrPlotDlg>(host, 19032, MakeAngularStragglingPlot);
     host.commands.On(9198, [host] { CmRutherfordInCompoundPlot(host); });
-    host.commands.On(18979, [host] { CmVelocityAfterReactionPlot(host); }, [] { return !IsFission(); });
+    host.commands.On(18979, [host] { CmVelocityAfterReactionPlot(host); });
 }

@@ -8,6 +8,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "studies/fission/fissilevalues.h"
+#include "ui/windowtools.h"
 #include "windows/choosers/cnsdlg.h"
 
 #include <QtWidgets>
@@ -58,6 +59,7 @@ void TFusionPlotDlg::ComposeFusion(const QList<Row>& below)
     On(File, &TFusionPlotDlg::CmExcitationFile);
     On(Calculator, &TFusionPlotDlg::CmFusionCalculator);
     Store([this] { StoreChoices(); });
+    connect(this, &QDialog::finished, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
     MakeExcitationFileName();
     PlotTypeChanged();
     EnergyAxisChanged();
@@ -158,19 +160,11 @@ void TFusionPlotDlg::CmExcitationFile()
 // A modal dialog locks all windows but its own. So it takes in the calculator, and hands it back when it closes.
 void TFusionPlotDlg::CmFusionCalculator()
 {
-    const QWidgetList before = QApplication::topLevelWidgets();
+    const QWidgetList before = GetModelessWindows(parentWidget());
     commands.Run(FusionCalculatorCommand);
-    for (QWidget* window : QApplication::topLevelWidgets()) {
-        if (before.contains(window) || !window->isVisible()) continue;
-        const auto moveTo = [window](QWidget* parent) {
-            window->setParent(parent, window->windowFlags());
-            window->show();
-        };
-        connect(this, &QDialog::finished, window, [=, owner = window->parentWidget()] {
-            if (window->isVisible()) moveTo(owner);
-        });
-        moveTo(this);
-    }
+    QWidgetList opened = GetModelessWindows(parentWidget());
+    opened.removeIf([&](QWidget* window) { return before.contains(window); });
+    HandOver(opened, this);
 }
 
 TFusFissionPlotDlg::TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,

@@ -3,18 +3,11 @@
 #include "nucdata/tables/isotopemap.h"
 #include "platform/files.h"
 #include "platform/paths.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
 static constexpr char AllMethods[] = "All methods";
-
-// A control that comes and goes must not push the others about.
-static void KeepRoom(QWidget* control)
-{
-    QSizePolicy policy = control->sizePolicy();
-    policy.setRetainSizeWhenHidden(true);
-    control->setSizePolicy(policy);
-}
 
 TPlotCS2DB_Dlg::TPlotCS2DB_Dlg(Host host, DataKind kind, PlotTypeChoice& choice, PlotTypeRange& range, DataSetChoice& data)
     : TPlotCS2Dlg(host, "Choose a Plot Type", choice, range, Kinds::Five), dataKind(kind), slot(static_cast<int>(kind)),
@@ -53,7 +46,7 @@ QWidget* TPlotCS2DB_Dlg::DataBox()
           Control(SecondList)},
          {"Decay mode", ComboBox(DecayFilter, modes)},
          {CheckBox(Extrapolate, extra)}}));
-    for (int id : {FirstList, SecondList}) KeepRoom(Control(id));
+    for (int id : {FirstList, SecondList}) KeepPlaceWhenHidden(Control(id));
     Check(OneSet + LastDifference[slot]);
     Check(Extrapolate, LastExtrapolate[slot]);
     Choose(DecayFilter, LastDecayFilter[slot]);
@@ -66,7 +59,7 @@ QWidget* TPlotCS2DB_Dlg::SourceBox()
     Add(IsoListGroup, Group("ISOLIST file  (description of database)", {{Button(IsoListFile, "", "open")}}));
     SetText(IsoFile, ExtractFileName(Paths().isotopeMapFile));
     SetText(IsoListFile, ExtractFileName(Paths().decayModeListFile));
-    for (int id : {IsoFile, IsoListFile}) KeepRoom(Control(id));
+    for (int id : {IsoFile, IsoListFile}) KeepPlaceWhenHidden(Control(id));
     QWidget* box = Add(SourceGroup, Group("2D: Color scale board based on",
         {{Rows({{Radio(Internal, "Internal database values\n or calcualtions")},
                 {Radio(External, "External source\n (iso && isolist files)")}}),

@@ -7,6 +7,7 @@
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "plotdata/samplecurve.h"
 #include "reactions/secondaryreactions.h"
 
 #include <algorithm>
@@ -46,7 +47,7 @@ Plot MakeDepthPlot(const Base_SR& memory, const Celement& fragment, int square)
     TMyPlot& own = AddDepthPane(plot, {0, 1000, 500, 0}, memory.fragmentCurves, "Probability to produce the setting fragment",
                                 Scale::Linear);
     own.title = fragment.GetName(10);
-    own.SetXMarker(std::abs(ofFragment - ofBeam) / 2, (ofFragment + ofBeam) / 2);
+    own.xMarker = MarkBetween(ofBeam, ofFragment);
     AddDepthPane(plot, {500, 1000, 1000, 0}, memory.sumCurves, "Probability to produce fragments", Scale::Log).title =
         "Sum of all calculated";
     return plot;
@@ -55,8 +56,7 @@ Plot MakeDepthPlot(const Base_SR& memory, const Celement& fragment, int square)
 // The corner filter leaves out the parents between these two.
 MarkerBand MarkGap(double nearBeam, double nearFragment)
 {
-    if (nearBeam < nearFragment) return {};
-    return {(nearBeam - nearFragment) / 2 + 0.00001, (nearBeam + nearFragment) / 2};
+    return nearBeam < nearFragment ? MarkerBand() : MarkBetween(nearFragment, nearBeam, 0.00001);
 }
 
 std::optional<Plot> MakeParentChart(const Base_SR& memory, const Celement& fragment)

@@ -4,6 +4,7 @@
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/text.h"
+#include "plotdata/samplecurve.h"
 #include "reactions/ruthdistr.h"
 #include "transport/captions.h"
 
@@ -55,7 +56,7 @@ RutherfordPlot MakeRutherfordPlot()
         pane.title = title;
         pane.SetupAxes(std::move(x), std::move(y), Headroom::Slight);
         pane.SetCurves(curves, {.symbols = symbols});
-        pane.SetXMarker(std::abs(to - from) / 2, (to + from) / 2);
+        pane.xMarker = MarkBetween(from, to);
     };
     const AxisScale probability{ProbabilityTitle, height, Scale::Log};
     add({0, 1000, 500, 500}, "P: log-log", {AngleTitle, {0.009, widest}, Scale::Log}, probability, probabilities, false);

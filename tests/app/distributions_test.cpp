@@ -6,6 +6,7 @@
 #include "app/mainwindow.h"
 #include "app/menu.h"
 #include "app/recentfiles.h"
+#include "beamline/block.h"
 #include "platform/files.h"
 #include "plots/window/graph.h"
 #include "transport/area.h"
@@ -35,11 +36,10 @@ struct PlotMenu : TestExperiment {
         if (button) NextDialog<Dialog>([=](Dialog& dialog) { Press(dialog, button); });
         commands.Run(command);
         std::vector<Plot> plots;
+        QList<TGraph*> graphs;
         for (QWidget* window : QApplication::topLevelWidgets())
-            if (auto* graph = dynamic_cast<TGraph*>(window)) {
-                plots.push_back(graph->GetPlot());
-                delete graph;
-            }
+            if (auto* graph = dynamic_cast<TGraph*>(window)) graphs << graph, plots.push_back(graph->GetPlot());
+        qDeleteAll(graphs);
         return plots;
     }
     static std::string SortedText()
@@ -87,7 +87,7 @@ TEST_F(PlotMenu, OtherPlotsLeaveTheExperimentAlone)
         Press(dialog, TURangePlotDlg::Micron);
         Press(dialog, Dialog::Ok);
     });
-    EXPECT_EQ(Run(19029).at(0).panes[0].axes.y.title, "Range, micron");
+    EXPECT_EQ(Run(19029).at(0).panes[0].axes.y.title, "Range, µm");
 
     EXPECT_TRUE(Run(14756).empty());
     user.names = {ProgramFolder() + "CrossSections/ca48_sn124.cs4"};

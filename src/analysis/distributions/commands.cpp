@@ -10,6 +10,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "plots/showplot.h"
+#include "plots/window/graph.h"
 #include "studies/distributions/blockplot.h"
 #include "studies/distributions/targetdepthplot.h"
 #include "windows/choosers/choosenucleus.h"
@@ -71,7 +72,10 @@ void CmFragmentsFromTarget(Host host)
     if (!plots) return;
     const std::string path = Paths().userDir + "contribution.txt";
     if (!WriteWholeFile(path, plots->contributions)) host.user.Show(Box::Error, TellWriteFailure(path), "Error!");
-    if (plots->parents) ShowPlot(host, std::move(*plots->parents));
+    if (plots->parents) {
+        TGraph* const chart = ShowPlot(host, std::move(*plots->parents));
+        chart->move(std::max(chart->x() - 30, 0), std::max(chart->y() - 50, 0));    // to look out behind the other
+    }
     ShowPlot(host, std::move(plots->depth));    // last, so that it lies on top
 }
 

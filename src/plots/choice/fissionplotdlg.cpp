@@ -18,12 +18,13 @@ std::string FissionChoiceDlg::GetTitle(FissionPlotMode mode, const char* ofCross
     return mode == FissionPlotMode::TKE ? "Fission TKE  &  post-scission emitted nucleons plots" : ofCrossSections;
 }
 
-Row FissionChoiceDlg::ModeRow(FissionPlotMode mode, FissionPlotChoice& fission)
+Row FissionChoiceDlg::ModeRow(FissionPlotMode mode, FissionPlotChoice& fission, QWidget* more)
 {
     if (mode == FissionPlotMode::CrossSections) {
         Store([this, &fission] { fission.initial = IsChecked(Initial); });
-        return {RadioGroup(StageGroup, "Cross sections", Final,
-                           {"Final (after deexcitation)", "Initial (before light particle emission)"}, fission.initial)};
+        QWidget* stage = RadioGroup(StageGroup, "Cross sections", Final,
+            {"Final (after deexcitation)", "Initial (before light particle emission)"}, fission.initial);
+        return more ? Row{Rows({{more, stage}})} : Row{stage};
     }
     RadioGroup(ItemGroup, "Choose item to plot", Item,
                {"TKE:  kinetic energy of the final fragment(s) in the center of mass",
@@ -42,7 +43,9 @@ Row FissionChoiceDlg::ModeRow(FissionPlotMode mode, FissionPlotChoice& fission)
         fission.item = static_cast<FissionItem>(FindChecked(Item, 8));
         fission.bothFragments = IsChecked(BothFragments);
     });
-    return {Rows({{Control(ItemGroup), Control(FragmentsGroup)}})};
+    QList<Row> beside = {{Control(FragmentsGroup)}};
+    if (more) beside << Row{more};
+    return {Rows({{Control(ItemGroup), Rows(beside)}})};
 }
 
 void FissionChoiceDlg::RelabelSummaryKinds() { LabelSums(Format("<%s>;  ", FissionItemNames[FindChecked(Item, 8)])); }
@@ -75,7 +78,7 @@ TFissionPlotDlg::TFissionPlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRang
     if (yields)
         rows << NumberRow(Differential, "d(CS)/dE", "mb/MeV", "%.3g", fission.differential_mbMeV)
              << ValueRow(AtExcitation, "Corresponding d(CS)/dE of EM fission", "%.3g", 0, "mb/MeV");
-    Compose({{Add(SourceGroup, Group("Excitation energy", rows))}, ModeRow(mode, fission)});
+    Compose({ModeRow(mode, fission, Add(SourceGroup, Group("Excitation energy", rows)))});
 
     Check(fission.manual ? Manual : Calculated);
     ExcitationEnergyChanged();

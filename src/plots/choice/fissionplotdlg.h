@@ -17,7 +17,8 @@ protected:
     FissionChoiceDlg(Host host, const std::string& title, PlotTypeChoice& choice, PlotTypeRange& range);
     static std::string GetTitle(FissionPlotMode mode, const char* ofCrossSections);
 
-    Row ModeRow(FissionPlotMode mode, FissionPlotChoice& fission);    // final or initial, or the item and its fragments
+    // Final or initial, or the item and its fragments; with a further group of the dialog where there is room for it.
+    Row ModeRow(FissionPlotMode mode, FissionPlotChoice& fission, QWidget* more = nullptr);
     Row ValueRow(int id, const char* label, const char* format, double value, const char* unit);
     QList<Row> FissileRows(const FissionPlotChoice& fission);         // mean excitation energy and barrier
 

@@ -81,6 +81,13 @@ TEST_F(BlockPlots, SlitsCutAndAreMarked)
     EXPECT_NEAR(window.centre, brho, 1e-6);
     EXPECT_NEAR(window.halfWidth / brho, 0.005, 1e-5);
 
+    // Slits off the axis mark the rigidities that they let through.
+    FindBlockByLabel("D2")->planes[0].slits.SetSlits(10, 40, false);
+    FindBlockByLabel("D4")->planes[0].slits.SetUsed(false);
+    Calculate();
+    const Plot six = Make(Selection, "D2");
+    EXPECT_NEAR(six.panes[4].xMarker.centre / Mean(CurvesOf(six, 4).at(0)), 1, 3e-4);
+
     for (BLOCK_Component& plane : FindBlockByLabel("D3")->planes) plane.slits.SetUsed(false);
     EXPECT_FALSE(Make(Y, "D3").panes[1].visible);
 }

@@ -14,7 +14,7 @@ static void SixPanesOfThirtyFragments(benchmark::State& state)
 {
     SetDirectories(Paths(), ProgramFolder(), "/tmp/kova-bench/");
     Ca48Line line;
-    Ca48Line::SetSlit(*line.dipoles[3], 400);
+    line.dipoles[3]->planes[0].slits.SetUsed(false);    // so that thirty arrive
     RunMonitorThatNeverStops monitor;
     ClearCalculatedNuclei();
     CalcArea({20, 28}, {3, 4}, monitor);

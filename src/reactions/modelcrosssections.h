@@ -6,8 +6,8 @@ class Celement;
 class User;
 struct RunMonitor;
 
-// Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again when
-// its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
+// Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again
+// when its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
 
 double AbrasionAblationCrossSection(User* owner, int z, int a);
 double FusionResidueCrossSection(User* owner, int z, int a);

@@ -48,7 +48,8 @@ double OptimizeChargeStates(User* user, Creglage& fragment)
             SettingFragment().Assign(record);
             AssignChargeStatesFromSetting();
             if (TuneForSettingFragment() != 1) return;
-            const bool arrives = TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0;
+            const bool arrives =
+                TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0;
             if (!arrives || record.Get(ColRate) <= bestRate) return;
             bestRate = record.Get(ColRate);
             // Nothing is chosen behind a Faraday cup.

@@ -204,7 +204,8 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
     });
 }
 
-bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate)
+bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule,
+                              const std::function<void()>& evaluate)
 {
     OptionRecord& o = Options();
     if (record.GetFlag()) record.SetCharge(0, Projectile().GetQ());

@@ -30,7 +30,8 @@ enum class SectionEnergy {
 
 // Gives the record one combination after the other, with the fractions of its charges in the columns of the materials,
 // and calls the evaluation. Those below the limits of the options are left out. False when the user stopped it.
-bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate);
+bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule,
+                              const std::function<void()>& evaluate);
 
 // Transmits and stores them. False when the user stopped it.
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,

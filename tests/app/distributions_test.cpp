@@ -61,7 +61,8 @@ TEST_F(PlotMenu, EveryEntryOfTheBlockMenusShowsCurves)
     for (int group = 0; group < MonteCarloGroup; ++group) {
         const bool debug = group == 9;
         for (int place = debug; place < CountBlocks(); ++place) {
-            const std::vector<Plot> plots = Run(BlockCommand + group * BlockCommandsPerGroup + place, debug ? Dialog::Ok : 0);
+            const std::vector<Plot> plots =
+                Run(BlockCommand + group * BlockCommandsPerGroup + place, debug ? Dialog::Ok : 0);
             ASSERT_EQ(plots.size(), debug ? 2u : 1u) << group << ", " << place;
             for (const TMyPlot& pane : plots[0].panes)
                 EXPECT_FALSE(std::get<CurveSet>(pane.content).curves.empty()) << plots[0].title << ", " << pane.title;
@@ -113,7 +114,9 @@ TEST_F(PlotMenu, AreaTellsItsTimeInAWindowThatStays)
     Options().showTime = 1;
     Experiment().highest = Experiment().lowest = SettingFragment();
     commands.Run(CalculateAreaAgain);
-    EXPECT_EQ(std::ranges::count_if(QApplication::topLevelWidgets(), [](QWidget* w) { return dynamic_cast<TExpTimeDlg*>(w); }), 1);
+    EXPECT_EQ(std::ranges::count_if(QApplication::topLevelWidgets(),
+                                    [](QWidget* w) { return dynamic_cast<TExpTimeDlg*>(w); }),
+              1);
 }
 
 }  // namespace

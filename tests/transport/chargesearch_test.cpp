@@ -22,7 +22,8 @@ double TuneAndCalculate(int before, int behind)
 std::vector<double> GetTuning(const Ca48Line& line)
 {
     std::vector<double> values(Options().sectionElectrons.begin(), Options().sectionElectrons.end());
-    for (const BLOCK_D* dipole : line.dipoles) values.insert(values.end(), {dipole->GetBrho(), double(dipole->GetZmQ())});
+    for (const BLOCK_D* dipole : line.dipoles)
+        values.insert(values.end(), {dipole->GetBrho(), double(dipole->GetZmQ())});
     return values;
 }
 

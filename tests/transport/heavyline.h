@@ -19,7 +19,8 @@ struct HeavyLine : Ca48Line {
     // Before and behind the degrader; the line is tuned to them.
     static void SetCharges(int before, int behind)
     {
-        for (int section = 0; section < 4; ++section) SettingFragment().SetCharge(section, section < 2 ? before : behind);
+        for (int section = 0; section < 4; ++section)
+            SettingFragment().SetCharge(section, section < 2 ? before : behind);
         AssignChargeStatesFromSetting();
         TuneForSettingFragment();
     }

@@ -11,6 +11,8 @@ void BindChargeStateCommands(Host host)
         CurrentNucleus().Assign(SettingFragment());
         RunWithPicks(host.commands, [&] { return TCN2chargeDlg(host, CurrentNucleus()).exec(); });
     });
-    ShowChargeStateStatistics = [host](const ChargeStateOptimization& statistics) { TShowChStOptimDlg(host, statistics).exec(); };
+    ShowChargeStateStatistics = [host](const ChargeStateOptimization& statistics) {
+        TShowChStOptimDlg(host, statistics).exec();
+    };
     QObject::connect(&host.commands, &QObject::destroyed, [] { ShowChargeStateStatistics = {}; });
 }

@@ -19,13 +19,15 @@ struct BlockLines {
 
 }  // namespace
 
-MaterialChoiceDlg::MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block) : Dialog(host, title)
+MaterialChoiceDlg::MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block)
+    : Dialog(host, title)
 {
     BlockLines lines;
     lines.Add(first, &BLOCK::IsMaterialBlock);
     Arrange({{"Choose material"}, {ComboBox(Material, lines.names)}});
     Control(Material)->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    Store([this, lines, &block] { block = Chosen(Material) >= 0 ? lines.blocks[Chosen(Material)] : &Blocks().Target(); });
+    Store(
+        [this, lines, &block] { block = Chosen(Material) >= 0 ? lines.blocks[Chosen(Material)] : &Blocks().Target(); });
 }
 
 TInputNumberDlg::TInputNumberDlg(Host host, BLOCK*& block)
@@ -41,7 +43,8 @@ TInputAfterMaterialDlg::TInputAfterMaterialDlg(Host host, BLOCK*& block)
 {
 }
 
-TOptimalPlotDlg::TOptimalPlotDlg(Host host, BLOCK*& keep, bool& angleVaries) : Dialog(host, "Optimal target calculation mode")
+TOptimalPlotDlg::TOptimalPlotDlg(Host host, BLOCK*& keep, bool& angleVaries)
+    : Dialog(host, "Optimal target calculation mode")
 {
     BlockLines lines{{nullptr}, {"no keep value"}};
     lines.Add(Blocks().Stripper().GetNextEnabled(), &BLOCK::IsTuned);

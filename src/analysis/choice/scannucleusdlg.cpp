@@ -16,12 +16,14 @@ TCNscanDlg::TCNscanDlg(Host host, Creglage& fragment, BrhoScanSettings& settings
 {
     QWidget* limits = Group("Range", {NumberRow(Min, "Brho min =", "Tm", "%.3f", settings.brhoMin_Tm, 0),
                                       NumberRow(Max, "Brho max =", "Tm", "%.3f", settings.brhoMax_Tm, 0)});
-    QWidget* background = Group("Background",
-        {{SettingBox(Background, "Calculate a background rate", settings.background)},
-         {Rows({{"First corner", Button(FirstCorner, ""), "Zmin", Label(ZMin), "Nmin", Label(NMin)},
-                {"Second corner", Button(SecondCorner, ""), "Zmax", Label(ZMax), "Nmax", Label(NMax)}})},
-         {SettingBox(PrimaryBeam, "Calculate the primary beam transmission\nif the primary beam is out of the rectangle",
-                     settings.primaryBeam)}});
+    QWidget* background =
+        Group("Background",
+              {{SettingBox(Background, "Calculate a background rate", settings.background)},
+               {Rows({{"First corner", Button(FirstCorner, ""), "Zmin", Label(ZMin), "Nmin", Label(NMin)},
+                      {"Second corner", Button(SecondCorner, ""), "Zmax", Label(ZMax), "Nmax", Label(NMax)}})},
+               {SettingBox(PrimaryBeam,
+                           "Calculate the primary beam transmission\nif the primary beam is out of the rectangle",
+                           settings.primaryBeam)}});
     Arrange({{Rows({{NucleusBox()}, {ChargeBox()}}), Rows({{limits}, {background}})}});
     ShowNucleus();
     ShowRectangle();
@@ -86,8 +88,10 @@ TCNoptimalDlg::TCNoptimalDlg(Host host, Creglage& fragment, const std::string& t
     choice.chargeSearch &= choice.chargeSearchOffered;
     Arrange({{Rows({{NucleusBox()}, {ChargeBox()}}),
               Rows({{Group("Cross sections", Choice(Fixed, {"Fixed", "Energy dependent"}, choice.energyDependent))},
-                    {SettingBox(SecondaryReactions, "use the contribution of secondary reactions", choice.secondaryReactions)},
-                    {SettingBox(ChargeSearch, "calculate a charge state combination for the maximum rate", choice.chargeSearch)},
+                    {SettingBox(SecondaryReactions, "use the contribution of secondary reactions",
+                                choice.secondaryReactions)},
+                    {SettingBox(ChargeSearch, "calculate a charge state combination for the maximum rate",
+                                choice.chargeSearch)},
                     {Button(TargetOptions, "Target optimization options", "settings")}})}});
     ShowNucleus();
     Enable(EnergyDependent, Options().mechanism == Mechanism::CoulombFission);

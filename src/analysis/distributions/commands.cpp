@@ -32,7 +32,8 @@ void CmChargeStatePlot(Host host, BLOCK& block)
     bool anyArrives = true;
     std::optional<Plot> plot = MakeChargeStatePlot(block, *host.user.Watch(block.GetName()), &anyArrives);
     if (plot) ShowPlot(host, std::move(*plot));
-    if (!anyArrives) host.user.Show(Box::Note, "Number of transmitted \n fragments is equal to 0", "\"KOVA++\" -  Attention!");
+    if (!anyArrives)
+        host.user.Show(Box::Note, "Number of transmitted \n fragments is equal to 0", "\"KOVA++\" -  Attention!");
 }
 
 void CmBlockDistributionPlot(Host host, const Prepare& prepareNuclei, BlockPlotKind kind, BLOCK* block)
@@ -44,7 +45,8 @@ void CmBlockDistributionPlot(Host host, const Prepare& prepareNuclei, BlockPlotK
     if (kind != BlockPlotKind::Debug) return ShowBlockPlot(host, request);
 
     if (!TDebugPlotDlg(host, request.abscissa, request.previous).exec()) return;
-    if (request.abscissa == TDebugPlotDlg::FissionMode) return ShowBlockPlot(host, {BlockPlotKind::DebugFission, block});
+    if (request.abscissa == TDebugPlotDlg::FissionMode)
+        return ShowBlockPlot(host, {BlockPlotKind::DebugFission, block});
     ShowBlockPlot(host, request);
     request.kind = BlockPlotKind::DebugDelta;
     if (TDebugPlotDlg::generateDeltaPlots) ShowBlockPlot(host, request);
@@ -55,7 +57,8 @@ BLOCK* FindSelectionBlock(Host host, const std::string& label, const char* plotN
 {
     for (;;) {
         BLOCK* const block = FindBlockByLabel(label);
-        const bool usable = block && block->IsEnabled() && block->GetKind() > BlockKind::Stripper && block->GetKind() != BlockKind::Fit;
+        const bool usable =
+            block && block->IsEnabled() && block->GetKind() > BlockKind::Stripper && block->GetKind() != BlockKind::Fit;
         if (usable) return block;
         if (CountTunedBlocks() < 1) return nullptr;
         const std::string caption = Format("Wrong default %s-plot name!", plotName);
@@ -96,11 +99,14 @@ void BindDistributionCommands(Host host, std::function<int(bool)> prepareNuclei)
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind(kind), FindMenuBlock(place));
     });
     commands.On(18883, [=] {
-        CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Brho, FindSelectionBlock(host, Settings().plots.brhoPlot, "Brho"));
+        CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Brho,
+                                FindSelectionBlock(host, Settings().plots.brhoPlot, "Brho"));
     });
     commands.On(18884, [=] {
-        CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Wedge, FindSelectionBlock(host, Settings().plots.wedgePlot, "Wedge"));
+        CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Wedge,
+                                FindSelectionBlock(host, Settings().plots.wedgePlot, "Wedge"));
     });
     commands.On(19006, [host] { CmFragmentsFromTarget(host); });
-    commands.On(14756, [host, lastFile = std::make_shared<std::string>()] { CmEvaporationCodeResultPlot(host, *lastFile); });
+    commands.On(14756,
+                [host, lastFile = std::make_shared<std::string>()] { CmEvaporationCodeResultPlot(host, *lastFile); });
 }

@@ -33,10 +33,12 @@ void CmRutherfordInCompoundPlot(Host host)
     }
     ShowPlot(host, std::move(*result.plot));
     if (result.tailShare == 0)
-        host.user.Show(Box::Note, "No Rutherford scattering is\nused at these settings!\nSmall grazing angle?\n(high energy?\?)",
+        host.user.Show(Box::Note,
+                       "No Rutherford scattering is\nused at these settings!\nSmall grazing angle?\n(high energy?\?)",
                        "Check energy");
     if (result.tailShare > 0.5)
-        host.user.Show(Box::Note, "Very large Rutherford scattering contribution!\nCheck Angular straggling model", "Error!");
+        host.user.Show(Box::Note, "Very large Rutherford scattering contribution!\nCheck Angular straggling model",
+                       "Error!");
 }
 
 void CmVelocityAfterReactionPlot(Host host)

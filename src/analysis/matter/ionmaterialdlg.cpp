@@ -5,7 +5,8 @@
 
 #include <QtWidgets>
 
-IonMaterialDlg::IonMaterialDlg(Host host, const std::string& title, Celement& ion, Compound& material) : Dialog(host, title)
+IonMaterialDlg::IonMaterialDlg(Host host, const std::string& title, Celement& ion, Compound& material)
+    : Dialog(host, title)
 {
     Button(Ion, "Projectile", "atom");
     Button(Material, "Material", "material");
@@ -37,5 +38,7 @@ TURangePlotDlg::TURangePlotDlg(Host host, Celement& ion, Compound& material)
 {
     Arrange(ChoiceRows() << Row{Group("Units", {{Radio(Micron, "micron"), Radio(MgCm2, "mg/cm2")}})});
     Check(MgCm2);
-    Store([this, &material] { material.SetThickness(10, IsChecked(Micron) ? ThicknessUnit::Micron : ThicknessUnit::MgCm2); });
+    Store([this, &material] {
+        material.SetThickness(10, IsChecked(Micron) ? ThicknessUnit::Micron : ThicknessUnit::MgCm2);
+    });
 }

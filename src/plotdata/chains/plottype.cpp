@@ -11,8 +11,9 @@ namespace {
 std::vector<std::string> ListMassSets()
 {
     const std::string database = "Database: ";
-    std::vector<std::string> sets = {database + MassDataBaseNames[0],
-                                     database + MassDataBaseNames[1] + " (" + ExtractFileName(Paths().massExcessFile) + ")"};
+    std::vector<std::string> sets = {
+        database + MassDataBaseNames[0],
+        database + MassDataBaseNames[1] + " (" + ExtractFileName(Paths().massExcessFile) + ")"};
     for (const char* formula : MassFormulaNames) sets.push_back(std::string("Calculation: ") + formula);
     return sets;
 }
@@ -25,7 +26,8 @@ std::vector<std::string> ListBarrierModels()
         "R.Capote et al., NDS 110 (2009) 3107", "V.S.Barashenkov et al., NPA 206 (1973) 131",
         "NDS 110 (2009) 3107, PRC 60 (1999) 014606"};
     std::vector<std::string> sets;
-    for (int i = 0; i < BarrierModelCount; ++i) sets.push_back(Format("%d - %s: %s", i, FissionBarrierModelNames[i], papers[i]));
+    for (int i = 0; i < BarrierModelCount; ++i)
+        sets.push_back(Format("%d - %s: %s", i, FissionBarrierModelNames[i], papers[i]));
     return sets;
 }
 
@@ -42,7 +44,8 @@ std::vector<std::string> ListDataSets(DataKind kind, bool secondList)
                         "2 - Compilation of Experiment & Min (Beta,Alpha,Proton)",
                         "3 - Experimental values + notes from the Database"};
             return {"0 - Experimental values", "1 - Beta decay: table of calculated values",
-                    "2 - Alpha decay: model of the Alpha decay dialog", "3 - Proton decay: see Proton Radioactivty dialog"};
+                    "2 - Alpha decay: model of the Alpha decay dialog",
+                    "3 - Proton decay: see Proton Radioactivty dialog"};
         case DataKind::AlphaHalfLives:
             return {"0 - Table of calculated values", "1 - B.A.Brown, PRC 46 (1992) 811",
                     "2 - A.H.Wapstra et al., Nuclear Spectroscopy Tables (1959)",

@@ -47,7 +47,8 @@ struct FusionPlotChoice {
 
 enum class FissionPlotMode { CrossSections, TKE };
 enum class FissionItem { TKE = 0, TXE, dA_in, dN_in, dZ_in, dA_out, dN_out, dZ_out };
-inline constexpr const char* FissionItemNames[8] = {"TKE", "TXE", "dA_in", "dN_in", "dZ_in", "dA_out", "dN_out", "dZ_out"};
+inline constexpr const char* FissionItemNames[8] = {"TKE",   "TXE",    "dA_in",  "dN_in",
+                                                    "dZ_in", "dA_out", "dN_out", "dZ_out"};
 
 struct FissionPlotChoice {
     bool initial = false;               // cross sections before the fragments emit light particles
@@ -72,8 +73,9 @@ struct OddEvenChoice {
     bool neutron = false, proton = false;
 };
 
-inline constexpr const char* ConvolutionCharacteristicNames[10] = {
-    "v/v0: mean", "v/v0: peak", "FWHM*g", "sigma*g", "sigma", "PsigmaL*g", "PsigmaR*g", "Asymmetry", "SepEnergy", "tau"};
+inline constexpr const char* ConvolutionCharacteristicNames[10] = {"v/v0: mean", "v/v0: peak", "FWHM*g",    "sigma*g",
+                                                                   "sigma",      "PsigmaL*g",  "PsigmaR*g", "Asymmetry",
+                                                                   "SepEnergy",  "tau"};
 
 // ---------------------------------------------------------------- nuclear data
 

@@ -30,7 +30,8 @@ Row FissionChoiceDlg::ModeRow(FissionPlotMode mode, FissionPlotChoice& fission, 
                {"TKE:  kinetic energy of the final fragment(s) in the center of mass",
                 "TXE:  excitation energy of the fragment(s)", "dA_in:  nucleons taken in by the excited fragment",
                 "dN_in:  neutrons taken in by the excited fragment", "dZ_in:  protons taken in by the excited fragment",
-                "dA_out:  nucleons emitted to reach the final fragment", "dN_out:  neutrons emitted to reach the final fragment",
+                "dA_out:  nucleons emitted to reach the final fragment",
+                "dN_out:  neutrons emitted to reach the final fragment",
                 "dZ_out:  protons emitted to reach the final fragment"},
                static_cast<int>(fission.item));
     RadioGroup(FragmentsGroup, "One or Two fragments?", OneFragment, {"just one fragment", "sum of both fragments"},
@@ -72,7 +73,8 @@ TFissionPlotDlg::TFissionPlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRang
 {
     const bool yields = mode == FissionPlotMode::CrossSections;
     QList<Row> rows = {{Radio(Calculated, yields ? "EM fission cross sections (calculation)" : "from EM fission")}};
-    if (yields) rows << ValueRow(FissionCrossSection, "EM fission cross section", "%.1f", fission.crossSection_mb, "mb");
+    if (yields)
+        rows << ValueRow(FissionCrossSection, "EM fission cross section", "%.1f", fission.crossSection_mb, "mb");
     rows << FissileRows(fission) << Row{Radio(Manual, yields ? "Differential cross sections (manually)" : "manually")}
          << NumberRow(Excitation, "Excitation energy", "MeV", "%.2f", fission.excitation_MeV, 0);
     if (yields)
@@ -115,8 +117,8 @@ T_AF_PlotDlg::T_AF_PlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& ran
         const int i = int(rows.size());
         const AF_FissileNucleus& nucleus = AbrasionFissionRegions().nuclei[i];
         rows << Row{Radio(Region + i, name), Label(RegionText + i)};
-        SetText(RegionText + i, Format("%s*    Ex=%.0f MeV    CS=%.0f mb", nucleus.GetName().c_str(), nucleus.GetEnergy1(),
-                                       nucleus.GetCrossSection()));
+        SetText(RegionText + i, Format("%s*    Ex=%.0f MeV    CS=%.0f mb", nucleus.GetName().c_str(),
+                                       nucleus.GetEnergy1(), nucleus.GetCrossSection()));
         const bool takesPart = nucleus.GetCrossSection() >= 0 && Options().HML_show >> i & 1;
         Enable(Region + i, takesPart);
         if (!takesPart && LastRegion == i) LastRegion = All;

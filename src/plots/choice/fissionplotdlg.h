@@ -29,8 +29,16 @@ private:
 // Coulomb fission. Calculates the last three values of the record.
 class TFissionPlotDlg : public FissionChoiceDlg {
 public:
-    enum { SourceGroup = 7349, Calculated = 7350, Manual = 7351, Excitation = 7355, Differential = 7356, AtExcitation = 7357 };
-    TFissionPlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, FissionPlotChoice& fission, FissionPlotMode mode);
+    enum {
+        SourceGroup = 7349,
+        Calculated = 7350,
+        Manual = 7351,
+        Excitation = 7355,
+        Differential = 7356,
+        AtExcitation = 7357
+    };
+    TFissionPlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, FissionPlotChoice& fission,
+                    FissionPlotMode mode);
 
 private:
     void ExcitationModeChanged();
@@ -43,7 +51,8 @@ class T_AF_PlotDlg : public FissionChoiceDlg {
 public:
     enum { RegionGroup = 7379, Region = 7380, RegionText = 7385 };
     static inline int LastRegion = FissionPlotChoice::AllRegions;
-    T_AF_PlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, FissionPlotChoice& fission, FissionPlotMode mode);
+    T_AF_PlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, FissionPlotChoice& fission,
+                 FissionPlotMode mode);
 };
 
 // Calculates the last three values of the record.

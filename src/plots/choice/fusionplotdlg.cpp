@@ -19,8 +19,8 @@ constexpr int FusionCalculatorCommand = 10701;
 constexpr int FewestPoints = 16, PointLines = 7;    // each line has twice the points of the one before
 constexpr int FissionChannel = 8;
 
-const char* const EnergyTitles[] = {"Beam energy, MeV/u", "Beam energy, MeV", "Center of mass energy", "Excitation energy",
-                                    "Compound recoil energy"};
+const char* const EnergyTitles[] = {"Beam energy, MeV/u", "Beam energy, MeV", "Center of mass energy",
+                                    "Excitation energy", "Compound recoil energy"};
 
 bool HasFissionChannel() { return Settings().evaporation.channel[FissionChannel] >= 1; }
 
@@ -53,7 +53,8 @@ void TFusionPlotDlg::ComposeFusion(const QList<Row>& below)
                static_cast<int>(FusionEnergyAxis::CentreOfMass));
     Compose({{Control(PlotTypeGroup)}, {Rows({{Control(EnergyAxisGroup), EnergyBox(), ResidueBox()}})}}, below);
 
-    for (int id : {EnergyDependence, FixedEnergy, ResidueYes, ResidueNo, CreateFile}) On(id, &TFusionPlotDlg::PlotTypeChanged);
+    for (int id : {EnergyDependence, FixedEnergy, ResidueYes, ResidueNo, CreateFile})
+        On(id, &TFusionPlotDlg::PlotTypeChanged);
     for (int axis = 0; axis < 5; ++axis) On(EnergyAxis + axis, &TFusionPlotDlg::EnergyAxisChanged);
     On(Residue, &TFusionPlotDlg::CmResidue);
     On(File, &TFusionPlotDlg::CmExcitationFile);
@@ -73,12 +74,17 @@ QWidget* TFusionPlotDlg::EnergyBox()
         points.push_back(std::to_string(FewestPoints << i));
         if (FewestPoints << i < Options().NP_fusion_plot) line = std::min(i + 1, PointLines - 1);
     }
-    Row low = NumberRow(EnergyMin, "min", "", "%.2f", fusion.low, 0), high = NumberRow(EnergyMax, "max", "", "%.2f", fusion.high, 0);
+    Row low = NumberRow(EnergyMin, "min", "", "%.2f", fusion.low, 0),
+        high = NumberRow(EnergyMax, "max", "", "%.2f", fusion.high, 0);
     Add(EnergyUnit, low[2].widget);
     Add(EnergyUnit + 1, high[2].widget);
-    QWidget* box = Add(EnergyGroup, Group("Energy range", {{Label(EnergyTitle)}, low, high, {"Points", ComboBox(Points, points), ""},
-                                                           {CheckBox(FissionChannels, "Show fission && breakup channels")},
-                                                           {Button(Calculator, "Fusion calculator", "calculator")}}));
+    QWidget* box =
+        Add(EnergyGroup, Group("Energy range", {{Label(EnergyTitle)},
+                                                low,
+                                                high,
+                                                {"Points", ComboBox(Points, points), ""},
+                                                {CheckBox(FissionChannels, "Show fission && breakup channels")},
+                                                {Button(Calculator, "Fusion calculator", "calculator")}}));
     Choose(Points, line);
     Check(FissionChannels, ShowFissionChannels);
     Enable(FissionChannels, HasFissionChannel());
@@ -152,7 +158,8 @@ void TFusionPlotDlg::CmExcitationFile()
 {
     const std::string directory = Paths().userDir + "CrossSections";
     std::string& file = Paths().excitationFunctionFile;
-    const std::string chosen = user.SaveName("Excitation function files (*.kexf)|*.kexf", AbsolutePath(file, directory));
+    const std::string chosen =
+        user.SaveName("Excitation function files (*.kexf)|*.kexf", AbsolutePath(file, directory));
     if (!chosen.empty()) file = RelativePath(chosen, directory);
     ShowNames();
 }
@@ -173,8 +180,9 @@ TFusFissionPlotDlg::TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeCho
 {
     fission.manual = false;
     const double fusion_mb = CalcFusionFissionValues(fission, user.Watch("Fusion-Fission").get());
-    QList<Row> values = {ValueRow(FusionCrossSection, "Fusion cross section", "%.2f", fusion_mb, "mb"),
-                         ValueRow(FissionCrossSection, "Fusion-fission cross section", "%.1f", fission.crossSection_mb, "mb")};
+    QList<Row> values = {
+        ValueRow(FusionCrossSection, "Fusion cross section", "%.2f", fusion_mb, "mb"),
+        ValueRow(FissionCrossSection, "Fusion-fission cross section", "%.1f", fission.crossSection_mb, "mb")};
     Row last = {Group("Compound nucleus", values << FissileRows(fission))};
     ComposeFusion({{Rows({last << ModeRow(FissionPlotMode::CrossSections, fission)})}});
 }

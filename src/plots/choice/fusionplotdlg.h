@@ -2,8 +2,8 @@
 
 #include "plots/choice/fissionplotdlg.h"
 
-// Cross sections of fusion: an excitation function, or chains at the energy of the set-up. The caller proposes the range
-// of energies in the record; the residue is edited in place.
+// Cross sections of fusion: an excitation function, or chains at the energy of the set-up. The caller proposes the
+// range of energies in the record; the residue is edited in place.
 class TFusionPlotDlg : public FissionChoiceDlg {
 public:
     enum {
@@ -12,9 +12,11 @@ public:
         Points = 7284, FissionChannels = 17194, EnergyAxis = 18210, CreateFile = 18220, File = 18221,
         EnergyTitle = 18224, Calculator = 18225, EnergyUnit = 18231, EnergyGroup = 18238
     };
-    static inline bool LastEnergyDependence = false, LastResidual = false, ShowFissionChannels = true, LastOneBarn = false;
+    static inline bool LastEnergyDependence = false, LastResidual = false, ShowFissionChannels = true,
+                       LastOneBarn = false;
 
-    TFusionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range, FusionPlotChoice& fusion);
+    TFusionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,
+                   FusionPlotChoice& fusion);
 
 protected:
     // The tag stands for the reaction in the name of the file.
@@ -43,6 +45,6 @@ private:
 class TFusFissionPlotDlg : public TFusionPlotDlg {
 public:
     enum { FusionCrossSection = 7357 };
-    TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range, FusionPlotChoice& fusion,
-                       FissionPlotChoice& fission);
+    TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,
+                       FusionPlotChoice& fusion, FissionPlotChoice& fission);
 };

@@ -9,8 +9,11 @@
 
 static constexpr char AllMethods[] = "All methods";
 
-TPlotCS2DB_Dlg::TPlotCS2DB_Dlg(Host host, DataKind kind, PlotTypeChoice& choice, PlotTypeRange& range, DataSetChoice& data)
-    : TPlotCS2Dlg(host, "Choose a Plot Type", choice, range, Kinds::Five), dataKind(kind), slot(static_cast<int>(kind)),
+TPlotCS2DB_Dlg::TPlotCS2DB_Dlg(Host host, DataKind kind, PlotTypeChoice& choice, PlotTypeRange& range,
+                               DataSetChoice& data)
+    : TPlotCS2Dlg(host, "Choose a Plot Type", choice, range, Kinds::Five),
+      dataKind(kind),
+      slot(static_cast<int>(kind)),
       data(data)
 {
     Compose({{DataBox()}}, {{SourceBox()}});
@@ -40,12 +43,14 @@ QWidget* TPlotCS2DB_Dlg::DataBox()
     const char* const extra = dataKind == DataKind::Masses
                                   ? "Show extrapolated values based on selected LDM for missing data in databases"
                               : dataKind == DataKind::FissionBarriers ? "Empty" : "Include \"unbound\" isotopes";
-    QWidget* box = Add(DataGroup, Group("Select a data set to plot",
-        {{Radio(OneSet, lives ? "Exper,Beta,Alpha,Proton" : "plot one data set"), Control(FirstList)},
-         {Radio(Difference, lives ? "Exper. or compilation set:\nmin(Beta,Alpha,Proton)" : "difference between\ndata sets"),
-          Control(SecondList)},
-         {"Decay mode", ComboBox(DecayFilter, modes)},
-         {CheckBox(Extrapolate, extra)}}));
+    QWidget* box = Add(
+        DataGroup, Group("Select a data set to plot",
+                         {{Radio(OneSet, lives ? "Exper,Beta,Alpha,Proton" : "plot one data set"), Control(FirstList)},
+                          {Radio(Difference, lives ? "Exper. or compilation set:\nmin(Beta,Alpha,Proton)"
+                                                   : "difference between\ndata sets"),
+                           Control(SecondList)},
+                          {"Decay mode", ComboBox(DecayFilter, modes)},
+                          {CheckBox(Extrapolate, extra)}}));
     for (int id : {FirstList, SecondList}) KeepPlaceWhenHidden(Control(id));
     Check(OneSet + LastDifference[slot]);
     Check(Extrapolate, LastExtrapolate[slot]);

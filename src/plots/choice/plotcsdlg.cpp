@@ -57,7 +57,8 @@ TPlotCS0Dlg::TPlotCS0Dlg(Host host, const std::string& title, PlotTypeChoice& ch
     Store([&choice] { LastKind = choice.kind, LastAxis = choice.axis; });
 }
 
-QWidget* TPlotCS0Dlg::RadioGroup(int id, const char* title, int first, const std::vector<const char*>& texts, int checked)
+QWidget* TPlotCS0Dlg::RadioGroup(int id, const char* title, int first, const std::vector<const char*>& texts,
+                                 int checked)
 {
     QList<Row> rows;
     for (const char* text : texts) rows << Row{Radio(first + int(rows.size()), text)};
@@ -75,7 +76,8 @@ int TPlotCS0Dlg::FindChecked(int first, int count) const
 
 void TPlotCS0Dlg::LabelSums(const std::string& before)
 {
-    for (int kind : {Axis::SumZ, Axis::SumA, Axis::SumN}) SetText(Kind + kind, before + ChainKinds[kind].name + "=const");
+    for (int kind : {Axis::SumZ, Axis::SumA, Axis::SumN})
+        SetText(Kind + kind, before + ChainKinds[kind].name + "=const");
 }
 
 void TPlotCS0Dlg::ChooseKind(int kind)
@@ -152,7 +154,8 @@ TPlotCS2Dlg::TPlotCS2Dlg(Host host, const std::string& title, PlotTypeChoice& ch
     SetText(ChainMax, std::to_string(range.last));
     Add(ParityGroup, Group("Parity", {{Radio(Parity, "All"), Radio(Parity + 1, "Odd"), Radio(Parity + 2, "Even")}}));
     Check(Parity + range.parity);
-    RadioGroup(DimensionGroup, "Dimension of the plot", OneDimensional, {"ONE-dimensional", "TWO-dimensional"}, Dimension);
+    RadioGroup(DimensionGroup, "Dimension of the plot", OneDimensional, {"ONE-dimensional", "TWO-dimensional"},
+               Dimension);
     Button(NZChart, "NZ chart", "isotopes");
 
     On(ChainMax, &TPlotCS2Dlg::ChainValueChanged);
@@ -167,7 +170,8 @@ TPlotCS2Dlg::TPlotCS2Dlg(Host host, const std::string& title, PlotTypeChoice& ch
 
 void TPlotCS2Dlg::Compose(const QList<Row>& above, const QList<Row>& below)
 {
-    QLayout* chains = Rows({{Control(ChainGroup)}, {Control(ParityGroup)}, {Control(DimensionGroup)}, {Control(NZChart)}});
+    QLayout* chains =
+        Rows({{Control(ChainGroup)}, {Control(ParityGroup)}, {Control(DimensionGroup)}, {Control(NZChart)}});
     QList<Row> rows = above;
     rows << Row{Rows({{Control(KindGroup), Control(AxisGroup), chains}})} << below;
     Arrange(rows);
@@ -245,8 +249,9 @@ TPlotCSnewDlg::TPlotCSnewDlg(Host host, const std::string& title, PlotTypeChoice
 {
     std::vector<std::string> lines = {methodSet == Mechanism::FusionResidue ? FusionMethodName : " "};
     if (methodSet == Mechanism::Fragmentation) {
-        const char* const papers[] = {"", ":  K.Summerer et al., PRC 42 (1990) 2546", ":  K.Summerer, B.Blank, PRC 61 (2000) 034607",
-                                      ":  PRC 61 (2000) 034607", ":  K.Summerer, PRC 86 (2012) 014601"};
+        const char* const papers[] = {"", ":  K.Summerer et al., PRC 42 (1990) 2546",
+                                      ":  K.Summerer, B.Blank, PRC 61 (2000) 034607", ":  PRC 61 (2000) 034607",
+                                      ":  K.Summerer, PRC 86 (2012) 014601"};
         lines.clear();
         for (int i = 0; i < 5; ++i) lines.push_back(std::string(CrossSectionMethodNames[i]) + papers[i]);
     }

@@ -29,7 +29,8 @@ std::vector<std::string> ListResultColumns()
 std::vector<std::string> ListCharacteristics()
 {
     std::vector<std::string> lines;
-    for (const char* name : ConvolutionCharacteristicNames) lines.push_back(Format("%02d :   %s", int(lines.size()) + 1, name));
+    for (const char* name : ConvolutionCharacteristicNames)
+        lines.push_back(Format("%02d :   %s", int(lines.size()) + 1, name));
     return lines;
 }
 
@@ -90,7 +91,8 @@ void TPlotCStransDlg::CmNZChart()
     Choose(MethodList, LineColumn::AllReactionsRate);
 }
 
-TPlotCS_VelocityConvolution_Dlg::TPlotCS_VelocityConvolution_Dlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range)
+TPlotCS_VelocityConvolution_Dlg::TPlotCS_VelocityConvolution_Dlg(Host host, PlotTypeChoice& choice,
+                                                                 PlotTypeRange& range)
     : QuantityPlotDlg(host, "Fragment momentum distribution :  <Convolution> method", choice, range,
                       "Convolution method characteristic to draw a plot", ListCharacteristics(), LastCharacteristic)
 {

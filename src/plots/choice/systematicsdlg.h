@@ -24,7 +24,8 @@ public:
 // Cross sections against them: curves of one method.
 class TPlotCS_SystematicsDlg : public WithOddEven<TPlotCSnewDlg> {
 public:
-    TPlotCS_SystematicsDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, OddEvenChoice& oddEven, int methodSet);
+    TPlotCS_SystematicsDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, OddEvenChoice& oddEven,
+                           int methodSet);
 
 private:
     bool CheckOwnChoices() override { return true; }
@@ -33,8 +34,8 @@ private:
 // One quantity out of a list, which PlotTypeRange::method returns.
 class QuantityPlotDlg : public TPlotCS2Dlg {
 protected:
-    QuantityPlotDlg(Host host, const std::string& title, PlotTypeChoice& choice, PlotTypeRange& range, const char* label,
-                    const std::vector<std::string>& quantities, int& remembered);
+    QuantityPlotDlg(Host host, const std::string& title, PlotTypeChoice& choice, PlotTypeRange& range,
+                    const char* label, const std::vector<std::string>& quantities, int& remembered);
 };
 
 // A column of ResultColumns().

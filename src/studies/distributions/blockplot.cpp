@@ -31,7 +31,8 @@ BlockPlotRequest Resolve(BlockPlotRequest request)
 {
     BLOCK* const stripper = &Blocks().Stripper();
     const Kind kind = request.kind;
-    const bool ofPosition = kind == Kind::X || kind == Kind::Y, ofMomentum = kind >= Kind::Momentum && kind <= Kind::TKE;
+    const bool ofPosition = kind == Kind::X || kind == Kind::Y,
+               ofMomentum = kind >= Kind::Momentum && kind <= Kind::TKE;
     if (request.block == Blocks().First() && kind != Kind::Selection && !ofPosition) request.block = stripper;
     const BLOCK& block = *request.block;
     const bool slowsDown = block.IsGasFilledSeparator() || (block.IsMaterialBlock() && &block != stripper);
@@ -61,7 +62,8 @@ std::vector<const Ccalc*> ChooseEntries()
     for (const Ccalc& entry : CalculatedNuclei().nuclei) {
         if (!Options().plotAllIsotopes && !entry.IsSameNucleus(CurrentNucleus())) continue;
         std::vector<const Ccalc*> related;
-        std::ranges::copy_if(firsts, std::back_inserter(related), [&](const Ccalc* first) { return first->IsSameNucleus(entry); });
+        std::ranges::copy_if(firsts, std::back_inserter(related),
+                             [&](const Ccalc* first) { return first->IsSameNucleus(entry); });
         if (related.empty() && firsts.size() == limit) continue;
         related.push_back(&entry);
         const int group = GroupSettings(related).groupOf.back();
@@ -93,7 +95,8 @@ double GetRate(const Ccalc& entry, const BLOCK& block, const BLOCK* gate, PaneRa
 bool ScaleToRate(Curve& curve, double rate_pps)
 {
     double area = 0;
-    for (int i = 1; i < curve.GetCount(); ++i) area += std::abs(curve.x[i] - curve.x[i - 1]) * (curve.y[i] + curve.y[i - 1]) / 2;
+    for (int i = 1; i < curve.GetCount(); ++i)
+        area += std::abs(curve.x[i] - curve.x[i - 1]) * (curve.y[i] + curve.y[i - 1]) / 2;
     if (!(area > 0) || !(rate_pps > 0)) return false;
     const double peak = std::ranges::max(curve.y);
     for (double& y : curve.y) y = y < 1e-12 * peak ? 0 : y / peak;
@@ -145,7 +148,9 @@ void PaneData::PlaceMarker(const BLOCK& block)
     if (rule.marker == PaneMarker::None) return;
     const BLOCK_Component& cuts = block.planes[plane];
     const SlitLimits& slits = cuts.slits;
-    const auto show = [this](MarkerBand band, double low, double high) { marker = band, x.Include(low), x.Include(high); };
+    const auto show = [this](MarkerBand band, double low, double high) {
+        marker = band, x.Include(low), x.Include(high);
+    };
     if (rule.marker == PaneMarker::Acceptance && cuts.useAngularAcceptance)
         show({cuts.angularAcceptance_mrad, 0}, -1.2 * cuts.angularAcceptance_mrad, 1.2 * cuts.angularAcceptance_mrad);
     if (rule.marker == PaneMarker::Slits && slits.IsUsed())
@@ -153,14 +158,18 @@ void PaneData::PlaceMarker(const BLOCK& block)
     if (rule.marker == PaneMarker::Rigidity && slits.IsUsed() && block.IsOptical() && !block.IsGasFilledSeparator()) {
         const auto& optic = static_cast<const BLOCK_Optic&>(block);
         const double perMm = optic.GetBrhoPerMm(plane, true);
-        const double half = std::abs(perMm * slits.GetHalfWidth()), centre = optic.GetBrho() + perMm * slits.GetCenter();
-        if (half < 5) show({half, centre}, centre - 1.2 * half, centre + 1.2 * half);    // else no rigidity is selected here
+        const double half = std::abs(perMm * slits.GetHalfWidth()),
+                     centre = optic.GetBrho() + perMm * slits.GetCenter();
+        if (half < 5)
+            show({half, centre}, centre - 1.2 * half, centre + 1.2 * half);  // else no rigidity is selected here
     }
 }
 
 std::pair<std::string, std::string> GetAxisTitles(const PaneData& pane, int abscissa)
 {
-    const auto yield = [](const char* x, const char* unit) { return std::pair(std::string(x), Format("Yield (pps/%s)", unit)); };
+    const auto yield = [](const char* x, const char* unit) {
+        return std::pair(std::string(x), Format("Yield (pps/%s)", unit));
+    };
     switch (pane.rule.quantity) {
         case PaneQuantity::Angle: return yield("Angle (mrad)", "mrad");
         case PaneQuantity::Position: return yield(pane.plane ? "Y (mm)" : "X (mm)", "mm");
@@ -203,9 +212,11 @@ void AddPanes(Plot& plot, std::vector<PaneData>& panes, const BlockPlotRequest& 
         PaneData& data = panes[i];
         TMyPlot& pane = plot.AddPane(GetPanePlace(i, count, slits));
         pane.visible = count != 3 || i != 1 || slits;
-        if (count > 1) pane.title = request.kind == Kind::Debug && i == request.abscissa ? "intensity" : data.rule.title;
+        if (count > 1)
+            pane.title = request.kind == Kind::Debug && i == request.abscissa ? "intensity" : data.rule.title;
         const auto [xTitle, yTitle] = GetAxisTitles(data, request.abscissa);
-        pane.SetupAxes({xTitle, data.x}, {yTitle, data.y, request.kind == Kind::ChargeStates ? Scale::Log : Scale::Linear},
+        pane.SetupAxes({xTitle, data.x},
+                       {yTitle, data.y, request.kind == Kind::ChargeStates ? Scale::Log : Scale::Linear},
                        data.curves.empty() ? Headroom::None : Headroom::Wide);
         SetCurvesWithShares(pane, std::move(data.curves), GetShareColumn(data.rule, block),
                             {Legend::AtPeaks, false, debug ? CurveMethod::Line : CurveMethod::TwoPoints, debug});
@@ -223,8 +234,10 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
     const bool ofSet = kind == Kind::Debug || kind == Kind::DebugDelta, debug = ofSet || kind == Kind::DebugFission;
     OptionRecord& options = Options();
     // Correlations cannot be added up.
-    const Temporarily<int> charges(options.plotChargeMode, debug ? std::min(options.plotChargeMode, 1) : options.plotChargeMode);
-    const Temporarily<int> reactions(options.plotReactionMode, debug && options.plotReactionMode == 2 ? 1 : options.plotReactionMode);
+    const Temporarily<int> charges(options.plotChargeMode,
+                                   debug ? std::min(options.plotChargeMode, 1) : options.plotChargeMode);
+    const Temporarily<int> reactions(options.plotReactionMode,
+                                     debug && options.plotReactionMode == 2 ? 1 : options.plotReactionMode);
 
     const BlockPlotRule& rule = GetBlockPlotRule(kind);
     const BLOCK* const gate = ofSet ? nullptr : GetYieldGateBlock(&block);

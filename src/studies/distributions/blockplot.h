@@ -5,7 +5,8 @@
 class BLOCK;
 struct RunMonitor;
 
-// How the calculated nuclei are spread at one block: each walks there again, and its distributions are scaled to its rate.
+// How the calculated nuclei are spread at one block: each walks there again, and its distributions are scaled to its
+// rate.
 //
 //     Plot plot = MakeBlockPlot({BlockPlotKind::X, FindBlockByLabel("D2")}, monitor);
 
@@ -28,8 +29,8 @@ struct BlockPlotRequest {
 // Of all calculated nuclei or, as the plot options say, of the current one. Changes nothing but their order.
 Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor);
 
-// The charge states of setting fragment and beam that come through the block, calculated for this plot alone. Empty when
-// there are none or the user stopped it; anyArrives tells which.
+// The charge states of setting fragment and beam that come through the block, calculated for this plot alone. Empty
+// when there are none or the user stopped it; anyArrives tells which.
 std::optional<Plot> MakeChargeStatePlot(BLOCK& block, RunMonitor& monitor, bool* anyArrives = nullptr);
 
 BLOCK* FindMenuBlock(int place);    // 0 is the target; fitting constraints have no place. Null beyond the line

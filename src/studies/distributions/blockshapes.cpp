@@ -25,12 +25,14 @@ void BlockShapes::Carry(const Ccalc& nucleus)
     record.Assign(nucleus);
     const int mechanism = record.GetMechanism();
     const Temporarily<int> itsMechanism(Options().mechanism, mechanism);
-    madeHere = mechanism >= MechanismSecondaryTarget && FindChargeChangingBlock(mechanism - MechanismSecondaryTarget) == &block;
+    madeHere = mechanism >= MechanismSecondaryTarget &&
+               FindChargeChangingBlock(mechanism - MechanismSecondaryTarget) == &block;
     hasKinematics = mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody;
 
     set.block = &block;
     const bool entrance = request.previous && !madeHere;
-    const bool exists = HasValue(TransmitInOwnLine(record, {.init = false, .plotSet = &set, .plotAtEntrance = entrance}));
+    const bool exists =
+        HasValue(TransmitInOwnLine(record, {.init = false, .plotSet = &set, .plotAtEntrance = entrance}));
     if (!exists)
         for (BLOCK* b = Blocks().First(); b; b = b->GetNext()) b->lastWalk = BLOCK::Reach::None;
     // An ion that ends in the block has an entrance all the same.
@@ -61,14 +63,16 @@ std::optional<distribution> BlockShapes::FindDistribution(PaneSource source, int
 {
     using enum PaneSource;
     if (!block.WasReached()) return {};
-    if (madeHere && request.kind == BlockPlotKind::Selection) source = source == AngleBefore ? Angle : source == Uncut ? Cut : source;
+    if (madeHere && request.kind == BlockPlotKind::Selection)
+        source = source == AngleBefore ? Angle : source == Uncut ? Cut : source;
     const BLOCK* const before = block.GetPrevEnabled();
     const auto when = [](bool own, const distribution& shape) { return own ? std::optional(shape) : std::nullopt; };
     // A layer knows where and how fast the ions arrive, also when they stop in it.
-    const bool entered = block.WasPassed() || (block.IsMaterialBlock() && before);
+    const bool entered = !madeHere && (block.WasPassed() || (block.IsMaterialBlock() && before));
     switch (source) {
         case AngleBefore: return before ? when(!madeHere, before->planes[plane].angle) : MakeBeamShape(2 * plane + 1);
-        case PositionBefore: return before ? when(!madeHere, before->planes[plane].positionOut) : MakeBeamShape(2 * plane);
+        case PositionBefore:
+            return before ? when(!madeHere, before->planes[plane].positionOut) : MakeBeamShape(2 * plane);
         case MomentumBefore: return before ? when(!madeHere, before->momentumOut) : std::nullopt;
         case Uncut: return when(entered, block.planes[plane].positionIn);
         case Entrance: return when(entered, block.momentumIn);
@@ -103,7 +107,9 @@ distribution BlockShapes::ConvertMomenta(const distribution& momenta, PaneQuanti
             result.ScaleAxis(record.GetNuclearMass(), false);
             break;
         case PaneQuantity::Brho: ConvertMomentumToBrhoDistribution(record.GetCharge(section), momenta, result); break;
-        case PaneQuantity::Erho: ConvertMomentumToErhoDistribution(record, record.GetCharge(section), momenta, result); break;
+        case PaneQuantity::Erho:
+            ConvertMomentumToErhoDistribution(record, record.GetCharge(section), momenta, result);
+            break;
         default: break;
     }
     return result;

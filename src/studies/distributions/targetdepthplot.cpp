@@ -20,10 +20,12 @@ std::string DescribeReaction(const Celement& fragment)
                   fragment.GetName(10).c_str(), Options().NPsecondary_reactions);
 }
 
-TMyPlot& AddDepthPane(Plot& plot, PanePlace place, const std::vector<distribution>& outputs, const char* yTitle, Scale scale)
+TMyPlot& AddDepthPane(Plot& plot, PanePlace place, const std::vector<distribution>& outputs, const char* yTitle,
+                      Scale scale)
 {
-    const char* const legends[Base_SR::CurveCount] = {"Total output", "Primary fragments output", "Secondary fragments output",
-                                                      "DX * [d(LostFragments)/dx]", "Output without corrections"};
+    const char* const legends[Base_SR::CurveCount] = {"Total output", "Primary fragments output",
+                                                      "Secondary fragments output", "DX * [d(LostFragments)/dx]",
+                                                      "Output without corrections"};
     std::vector<Curve> curves;
     for (int i = 0; i < Base_SR::CurveCount; ++i) curves.emplace_back(outputs[i], legends[i]);
     const ValueRange y = GetYRange(curves, Scale::Log);
@@ -38,14 +40,17 @@ Plot MakeDepthPlot(const Base_SR& memory, const Celement& fragment, int square)
 {
     const Cproj& beam = Projectile();
     const Compound& target = TargetMaterial();
-    const double ofBeam = GetRange(beam, beam.energy_MeVu, target), ofFragment = GetRange(fragment, beam.energy_MeVu, target);
-    Plot plot{PlotKind::FragmentsFromTarget, "Fragments output from a target",
-              {DescribeReaction(fragment),
-               Format("Ranges of %s & %s with energy %.1f MeV/u in %s are %.2e & %.2e mg/cm2", beam.GetName(10).c_str(),
-                      fragment.GetName(10).c_str(), beam.energy_MeVu, target.GetTitle(0).c_str(), ofBeam, ofFragment),
-               Format("Number of nuclei in secondary reactions calculations: %d    Square: %d", memory.GetSize(), square)}};
-    TMyPlot& own = AddDepthPane(plot, {0, 1000, 500, 0}, memory.fragmentCurves, "Probability to produce the setting fragment",
-                                Scale::Linear);
+    const double ofBeam = GetRange(beam, beam.energy_MeVu, target),
+                 ofFragment = GetRange(fragment, beam.energy_MeVu, target);
+    Plot plot{
+        PlotKind::FragmentsFromTarget,
+        "Fragments output from a target",
+        {DescribeReaction(fragment),
+         Format("Ranges of %s & %s with energy %.1f MeV/u in %s are %.2e & %.2e mg/cm2", beam.GetName(10).c_str(),
+                fragment.GetName(10).c_str(), beam.energy_MeVu, target.GetTitle(0).c_str(), ofBeam, ofFragment),
+         Format("Number of nuclei in secondary reactions calculations: %d    Square: %d", memory.GetSize(), square)}};
+    TMyPlot& own = AddDepthPane(plot, {0, 1000, 500, 0}, memory.fragmentCurves,
+                                "Probability to produce the setting fragment", Scale::Linear);
     own.title = fragment.GetName(10);
     own.xMarker = MarkBetween(ofBeam, ofFragment);
     AddDepthPane(plot, {500, 1000, 1000, 0}, memory.sumCurves, "Probability to produce fragments", Scale::Log).title =
@@ -69,12 +74,14 @@ std::optional<Plot> MakeParentChart(const Base_SR& memory, const Celement& fragm
 
     const auto atEnd = [&](int curve) { return memory.fragmentCurves[curve].GetLastValue(); };
     const double total = atEnd(Base_SR::TotalOutput), primary = atEnd(Base_SR::PrimaryOutput);
-    Plot plot{PlotKind::Chart, "Parent nuclei: multistep production probability",
+    Plot plot{PlotKind::Chart,
+              "Parent nuclei: multistep production probability",
               {DescribeReaction(fragment),
-               Format("%s fragment output =>   Total: %.2e     Primary: %.2e     Secondary: %.2e", fragment.GetName(10).c_str(),
-                      total, primary, atEnd(Base_SR::SecondaryOutput)),
+               Format("%s fragment output =>   Total: %.2e     Primary: %.2e     Secondary: %.2e",
+                      fragment.GetName(10).c_str(), total, primary, atEnd(Base_SR::SecondaryOutput)),
                Format("Total / Primary: %.2e      Lost fragments: %.2e      Without corrections: %.2e",
-                      primary < 1e-130 ? 0 : total / primary, atEnd(Base_SR::LostFragments), atEnd(Base_SR::WithoutCorrections))}};
+                      primary < 1e-130 ? 0 : total / primary, atEnd(Base_SR::LostFragments),
+                      atEnd(Base_SR::WithoutCorrections))}};
 
     const Cproj& beam = Projectile();
     const int lowZ = std::max(std::min(fragment.GetZ(), beam.GetZ()) - 1, 1);
@@ -90,7 +97,8 @@ std::optional<Plot> MakeParentChart(const Base_SR& memory, const Celement& fragm
     map.BuildNuclideCells(Axis::N, Axis::Z);
 
     const SecReactionSettings& settings = Settings().secReactions;
-    const SecReactionFilter& filter = Options().mechanism == Mechanism::Fragmentation ? settings.fragmentation : settings.fission;
+    const SecReactionFilter& filter =
+        Options().mechanism == Mechanism::Fragmentation ? settings.fragmentation : settings.fission;
     if (filter.FilterUse2 == 1 || filter.FilterUse2 == 3) {
         pane.yMarker = MarkGap(beam.GetZ() - filter.ZdeltaTop - 0.5, fragment.GetZ() + filter.ZdeltaBot + 0.5);
         pane.xMarker = MarkGap(beam.GetN() - filter.NdeltaTop - 0.5, fragment.GetN() + filter.NdeltaBot + 0.5);
@@ -101,8 +109,9 @@ std::optional<Plot> MakeParentChart(const Base_SR& memory, const Celement& fragm
 std::string ListContributions(std::vector<Ccross> parents, const Celement& fragment)
 {
     std::ranges::stable_sort(parents, std::greater(), &Ccross::value);
-    std::string text = Format("! Parent nuclei of %s from %s + %s\n! nucleus     Z    N   probability per beam particle\n",
-                              Trim(fragment.GetName()).c_str(), Projectile().GetTitle(1).c_str(), TargetMaterial().GetTitle(2).c_str());
+    std::string text = Format(
+        "! Parent nuclei of %s from %s + %s\n! nucleus     Z    N   probability per beam particle\n",
+        Trim(fragment.GetName()).c_str(), Projectile().GetTitle(1).c_str(), TargetMaterial().GetTitle(2).c_str());
     for (const Ccross& parent : parents)
         AppendFormat(text, "%9s  %4d %4d   %.3e%s\n", parent.nucleus.GetName().c_str(), parent.nucleus.GetZ(),
                      parent.nucleus.GetN(), parent.value, parent.nucleus.IsBeam() ? "   beam" : "");

@@ -8,7 +8,7 @@ class User;
 // How a fragment builds up over the depth of the target, directly and by way of other fragments.
 struct TargetDepthPlots {
     Plot depth;
-    std::optional<Plot> parents;    // chart of the nuclei from which it is made in a second step; none when there are none
+    std::optional<Plot> parents;    // chart of the nuclei from which it is made in a second step, if there are any
     std::string contributions;      // the same as a list, the largest first
 };
 

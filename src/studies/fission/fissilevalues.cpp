@@ -19,7 +19,8 @@ distribution CalcCoulombFissionValues(FissionPlotChoice& values, RunMonitor* mon
     const Cproj& beam = Projectile();
     const Compound& target = TargetMaterial();
     distribution spectrum(2, 100, 20);
-    RunEMExcitationFission(spectrum, GetEnergyAfterLayer(beam, beam.energy_MeVu, target, target.GetEntry3() / 2), 100, monitor);
+    RunEMExcitationFission(spectrum, GetEnergyAfterLayer(beam, beam.energy_MeVu, target, target.GetEntry3() / 2), 100,
+                           monitor);
     values.crossSection_mb = spectrum.Integral();
     values.meanExcitation_MeV = std::max(spectrum.GetMean(), 0.);
     values.barrier_MeV = FissionBarrierOf(beam);

@@ -24,10 +24,14 @@ RutherfordPlot MakeRutherfordPlot()
     }
 
     const double all = scattering.tailIntegral + scattering.stragglingIntegral, tail = scattering.tailIntegral / all;
-    Plot plot{PlotKind::EnergyLoss, "Angular Straggling & Rutherford scattering probabilities in compound",
-              {GetSettingsCaption(CaptionLine::SetUp, false), "Grazing & maximum kinematic angles (in degrees) @ middle of material:",
-               Format("RMS~Straggling~$space$ : %.2f deg;   Contribution:  Straggling %.1f%% &  Rutherford scattering tail "
-                      "%.2g%%;  IRatio=%.3f", scattering.rmsAngle, 100 * (1 - tail), 100 * tail, all)}};
+    Plot plot{
+        PlotKind::EnergyLoss,
+        "Angular Straggling & Rutherford scattering probabilities in compound",
+        {GetSettingsCaption(CaptionLine::SetUp, false),
+         "Grazing & maximum kinematic angles (in degrees) @ middle of material:",
+         Format("RMS~Straggling~$space$ : %.2f deg;   Contribution:  Straggling %.1f%% &  Rutherford scattering tail "
+                "%.2g%%;  IRatio=%.3f",
+                scattering.rmsAngle, 100 * (1 - tail), 100 * tail, all)}};
     plot.maximised = true;
 
     std::vector<Curve> probabilities, energies;
@@ -51,7 +55,8 @@ RutherfordPlot MakeRutherfordPlot()
 
     // Single scattering takes over at the half maximum of the Gaussian, and ends where the nuclei touch.
     const double from = 1.18 * scattering.rmsAngle, to = scattering.elements.front().grazingAngle;
-    const auto add = [&](PanePlace place, const char* title, AxisScale x, AxisScale y, const std::vector<Curve>& curves, bool symbols) {
+    const auto add = [&](PanePlace place, const char* title, AxisScale x, AxisScale y, const std::vector<Curve>& curves,
+                         bool symbols) {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;
         pane.SetupAxes(std::move(x), std::move(y), Headroom::Slight);
@@ -59,10 +64,12 @@ RutherfordPlot MakeRutherfordPlot()
         pane.xMarker = MarkBetween(from, to);
     };
     const AxisScale probability{ProbabilityTitle, height, Scale::Log};
-    add({0, 1000, 500, 500}, "P: log-log", {AngleTitle, {0.009, widest}, Scale::Log}, probability, probabilities, false);
+    add({0, 1000, 500, 500}, "P: log-log", {AngleTitle, {0.009, widest}, Scale::Log}, probability, probabilities,
+        false);
     add({0, 500, 500, 0}, "P: lin-log", {AngleTitle, {0.009, widest}}, probability, probabilities, false);
     add({500, 1000, 1000, 500}, "P: lin-log zoom", {AngleTitle, {0.009, zoomed}},
-        {ProbabilityTitle, {std::max(0.9 * total.Interpolate(zoomed), height.low), height.high}, Scale::Log}, probabilities, true);
+        {ProbabilityTitle, {std::max(0.9 * total.Interpolate(zoomed), height.low), height.high}, Scale::Log},
+        probabilities, true);
     add({500, 500, 1000, 0}, "Energy after Scattering", {AngleTitle, {0, widest}},
         {"Energy in the middle of the compound [MeV/u]", {0.9 * energy.low, 1.1 * energy.high}}, energies, true);
     return {std::move(plot), "", tail};

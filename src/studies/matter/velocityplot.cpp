@@ -41,7 +41,9 @@ double OrGap(double ratio, double offset = 0) { return ratio > 0 && std::isfinit
 
 std::array<double, ModelCount> CalcRatios(const Celement& fragment, double energy_MeVu)
 {
-    const auto by = [&](int method) { return FragmentVelocityRatio(Projectile(), fragment, energy_MeVu, method, false, TargetMaterial()); };
+    const auto by = [&](int method) {
+        return FragmentVelocityRatio(Projectile(), fragment, energy_MeVu, method, false, TargetMaterial());
+    };
     const auto byRami = [&](int prefragment) {
         const Temporarily<int> option(Options().Prefragment_Rami, prefragment);
         return by(RamiVelocity);
@@ -53,17 +55,22 @@ std::array<double, ModelCount> CalcRatios(const Celement& fragment, double energ
 
 std::vector<Curve> MakeEmptyCurves(const char* last)
 {
-    return {Curve("V.Borrel et al., Z.Phys. A314 (1983) 191"), Curve("F.Rami et al., NPA 444 (1985) 349"),
-            Curve("F.Rami et al. + prefragment option"), Curve(Format("Two-body reaction; AngleLab=%.1f deg", GetBeamAngle_deg())),
-            Curve("Velocity from Convolution  - max"), Curve("Velocity from Convolution  - mean"),
-            Curve("D.J.Morrissey, PRC 39 (1989) 460"), Curve(last)};
+    return {Curve("V.Borrel et al., Z.Phys. A314 (1983) 191"),
+            Curve("F.Rami et al., NPA 444 (1985) 349"),
+            Curve("F.Rami et al. + prefragment option"),
+            Curve(Format("Two-body reaction; AngleLab=%.1f deg", GetBeamAngle_deg())),
+            Curve("Velocity from Convolution  - max"),
+            Curve("Velocity from Convolution  - mean"),
+            Curve("D.J.Morrissey, PRC 39 (1989) 460"),
+            Curve(last)};
 }
 
 TMyPlot& AddPane(Plot& plot, PanePlace place, AxisScale x, std::vector<Curve> curves, double above)
 {
     const ValueRange y = GetYRange(curves);
     TMyPlot& pane = plot.AddPane(place);
-    pane.SetupAxes(std::move(x), {YTitle, y.IsEmpty() ? y : ValueRange{y.low - 0.02, y.high + above}}, Headroom::Slight);
+    pane.SetupAxes(std::move(x), {YTitle, y.IsEmpty() ? y : ValueRange{y.low - 0.02, y.high + above}},
+                   Headroom::Slight);
     pane.SetCurves(std::move(curves), {.method = CurveMethod::TwoPoints});
     return pane;
 }
@@ -89,7 +96,8 @@ void AddChainPane(Plot& plot, const PlotTypeChoice& choice, int chainValue)
     const int ofOrigin = AxisValue(origin.GetZ(), origin.GetN(), choice.axis), last = line.upper - 1;
     ValueRange x{line.lower - 0.4, (ofOrigin + 2 > line.lower ? std::min(last, ofOrigin + 2) : last) + 0.4};
     if (last < line.lower) x = {ofOrigin - 2.4, ofOrigin + 2.4}, curves.clear();
-    AddPane(plot, {0, 1000, 500, 0}, {ChainAxisNames[choice.axis].name, x}, std::move(curves), 0.02).SetXMarker(0.25, ofOrigin);
+    AddPane(plot, {0, 1000, 500, 0}, {ChainAxisNames[choice.axis].name, x}, std::move(curves), 0.02)
+        .SetXMarker(0.25, ofOrigin);
 }
 
 void AddEnergyPane(Plot& plot)

@@ -56,10 +56,12 @@ TEST_F(BlockPlots, AreasAreTheRatesBeforeAndBehindEveryBlock)
             ASSERT_EQ(CurvesOf(plot, 0).size(), CalculatedNuclei().nuclei.size());
             for (int i = 0; const Ccalc& entry : CalculatedNuclei().nuclei) {
                 double behind = entry.Get(ColRate);    // back from the end of the line
-                for (BLOCK* b = block->GetNext(); b; b = b->GetNext()) behind /= entry.GetOfBlock(*b, BlockColTransmission);
+                for (BLOCK* b = block->GetNext(); b; b = b->GetNext())
+                    behind /= entry.GetOfBlock(*b, BlockColTransmission);
                 EXPECT_THAT(CurvesOf(plot, last)[i].legend, HasSubstr(entry.GetName(10)));
                 EXPECT_NEAR(Area(CurvesOf(plot, last)[i]) / behind, 1, 0.01);
-                EXPECT_NEAR(Area(CurvesOf(plot, 0)[i++]) * entry.GetOfBlock(*block, BlockColTransmission) / behind, 1, 0.01);
+                EXPECT_NEAR(Area(CurvesOf(plot, 0)[i++]) * entry.GetOfBlock(*block, BlockColTransmission) / behind, 1,
+                            0.01);
             }
         }
     EXPECT_EQ(SortedText(), before);
@@ -110,7 +112,8 @@ TEST_F(BlockPlots, TargetShowsTheBeamOrHandsOverToTheStripper)
     Calculate();
     EXPECT_NEAR(Mean(CurvesOf(Make(X, "T1")).at(0)), 0.7, 0.01);
     EXPECT_EQ(Make(Angle, "T1").title, Blocks().Stripper().GetName() + " => Angle");
-    for (const TMyPlot& pane : Make(Selection, "T1").panes) EXPECT_FALSE(std::get<CurveSet>(pane.content).curves.empty()) << pane.title;
+    for (const TMyPlot& pane : Make(Selection, "T1").panes)
+        EXPECT_FALSE(std::get<CurveSet>(pane.content).curves.empty()) << pane.title;
 }
 
 TEST_F(BlockPlots, GateAndChosenIsotope)
@@ -141,7 +144,9 @@ TEST_F(BlockPlots, DebugLeavesOutWhatStopsBeforeTheBlock)
     Calculate({17, 27}, {14, 22});
     const Plot plot = MakeBlockPlot({Debug, Blocks().Last(), 1, true}, monitor);
     std::vector<Ccalc> arriving = CalculatedNuclei().nuclei;
-    ASSERT_GT(std::erase_if(arriving, [&](const Ccalc& entry) { return entry.GetOfBlock(first, BlockColTransmission) == 0; }), 0u);
+    ASSERT_GT(
+        std::erase_if(arriving, [&](const Ccalc& entry) { return entry.GetOfBlock(first, BlockColTransmission) == 0; }),
+        0u);
     ASSERT_EQ(CurvesOf(plot).size(), arriving.size());
     EXPECT_EQ(plot.panes[1].title, "intensity");
     const Curve& momenta = CurvesOf(plot).at(0);
@@ -185,7 +190,26 @@ TEST_F(BlockPlots, BehindASolenoidShapesAndRatesHaveTheSameOptics)
 
     Ccalc record = CalculatedNuclei()[0];
     TransmitNucleus(record, {.init = false});
-    EXPECT_GT(std::abs(drift.planes[0].spaceFactor / stored - 1), 0.06) << "the optics of the setting fragment would do as well";
+    EXPECT_GT(std::abs(drift.planes[0].spaceFactor / stored - 1), 0.06)
+        << "the optics of the setting fragment would do as well";
+}
+
+TEST_F(BlockPlots, ProductsOfASecondTargetBeginThere)
+{
+    auto& second = *static_cast<BLOCK_Compound_CS*>(FindBlockByLabel("W1"));
+    second.SetProductionTarget(true);
+    FindBlockByLabel("D4")->planes[0].slits.SetUsed(false);
+    ResetSecondaryProductRange();
+    LineChanged();
+    Calculate({16, 26}, {15, 26});
+    const auto& nuclei = CalculatedNuclei().nuclei;
+    const size_t primary = std::ranges::count(nuclei, 0, &Ccalc::GetMechanism);
+    ASSERT_LT(primary, nuclei.size());
+    EXPECT_EQ(CurvesOf(Make(Energy, "D2"), 1).size(), primary);
+    const Plot there = Make(Energy, "W1");
+    for (int input : {0, 1}) EXPECT_EQ(CurvesOf(there, input).size(), primary);
+    EXPECT_EQ(CurvesOf(there, 2).size(), nuclei.size());
+    EXPECT_EQ(CurvesOf(Make(Energy, "D3"), 0).size(), nuclei.size());
 }
 
 TEST_F(BlockPlots, LimitCountsCurvesAndSumsAreWhole)

@@ -27,9 +27,11 @@ TEST_F(MatterPlots, MicronsFollowFromTheDensityAndOptionsStay)
     Options().energyStragglingMethod = 0;
     const std::string before = SavedText();
     const double microns = 10 / 2.699;
-    const struct { Plot (*make)(const Celement&, const Compound&); size_t curves; double ratio; } cases[] = {
-        {MakeRangePlot, 9, microns}, {MakeStoppingPowerPlot, 6, 1 / microns}, {MakeEquilibriumThicknessPlot, 2, microns},
-        {MakeAngularStragglingPlot, 3, 1}};
+    const struct { Plot (*make)(const Celement&, const Compound&); size_t curves; double ratio;
+    } cases[] = {{MakeRangePlot, 9, microns},
+                 {MakeStoppingPowerPlot, 6, 1 / microns},
+                 {MakeEquilibriumThicknessPlot, 2, microns},
+                 {MakeAngularStragglingPlot, 3, 1}};
     for (const auto& c : cases) {
         const Plot mass = c.make(calcium, byMass), length = c.make(calcium, byLength);
         SCOPED_TRACE(mass.title);
@@ -51,7 +53,8 @@ TEST_F(MatterPlots, RangeIsTheIntegralOfTheInverseStoppingPower)
         Curve inverse = CurvesOf(losses)[method];
         for (double& y : inverse.y) y = 1 / y;
         const Curve& range = CurvesOf(ranges)[method];
-        EXPECT_NEAR((ValueAt(range, 1000) - ValueAt(range, 10)) / (47.95 * Moment(inverse, 0, 10, 1000)), 1, 0.01) << range.legend;
+        EXPECT_NEAR((ValueAt(range, 1000) - ValueAt(range, 10)) / (47.95 * Moment(inverse, 0, 10, 1000)), 1, 0.01)
+            << range.legend;
     }
 }
 
@@ -89,7 +92,8 @@ TEST_F(MatterPlots, VelocitiesAlongAChainAndAgainstTheEnergy)
     EXPECT_NEAR(ValueAt(chain[0], 42.02), std::sqrt(1 - 8. * 6 / (42 * 140)), 5e-4);
     EXPECT_NEAR(ValueAt(chain[7], 41.98) - ValueAt(chain[0], 42.02), 0.0003, 1e-9);
     EXPECT_NE(ValueAt(chain[1], 42.02), ValueAt(chain[2], 42.02)) << "with the prefragment";
-    for (int model : {0, 1, 2, 4, 5, 6}) EXPECT_NEAR(energy[model].y.back(), ValueAt(chain[model], 42.02), 1e-9) << model;
+    for (int model : {0, 1, 2, 4, 5, 6})
+        EXPECT_NEAR(energy[model].y.back(), ValueAt(chain[model], 42.02), 1e-9) << model;
     EXPECT_NEAR(energy[7].y[0], 47.94 / (47.94 + 9.012), 1e-3);
     EXPECT_EQ(plot.panes[0].xMarker.centre, 48);
 

@@ -13,7 +13,10 @@
 
 TOptChargeShowResultsDlg::TOptChargeShowResultsDlg(Host host, Creglage& current, const Creglage& best, double rate_pps,
                                                    double thickness_mgcm2, bool unattended)
-    : Dialog(host, "2nd step :  optimum charge state combination"), current(current), best(best), unattended(unattended),
+    : Dialog(host, "2nd step :  optimum charge state combination"),
+      current(current),
+      best(best),
+      unattended(unattended),
       timer(new QTimer(this))
 {
     Arrange({{Rows({{"Reaction", Label(Reaction)},
@@ -21,8 +24,9 @@ TOptChargeShowResultsDlg::TOptChargeShowResultsDlg(Host host, Creglage& current,
                     {"Optimum target thickness", Label(Thickness), "mg/cm2"},
                     {"Maximum rate *", Label(Rate), "pps"},
                     {"* - for the final charge state combination"}})},
-             {Group("Charge state combination", {{"Current", Label(CurrentCharges), ComboBox(CurrentList)},
-                                                 {"Calculated for best production", Label(BestCharges), ComboBox(BestList)}})},
+             {Group("Charge state combination",
+                    {{"Current", Label(CurrentCharges), ComboBox(CurrentList)},
+                     {"Calculated for best production", Label(BestCharges), ComboBox(BestList)}})},
              {Beside({Button(AcceptAndRepeat, "3rd step: Accept && Repeat\noptimum target calculations", "again"),
                       Button(Accept, "Accept", "ok")})},
              {"after 5 seconds this dialog will be closed automatically"}},

@@ -15,6 +15,7 @@ template <class Block> static Block& Append(BlockKind kind)
 {
     CreateBlock(BlockKind::Drift)->SetLength(10);
     auto& block = static_cast<Block&>(*CreateBlock(kind));
+    ConnectTransmission();
     AssignChargeSections();
     ResultColumns().Rebuild();
     RecalculateOptics();
@@ -26,10 +27,12 @@ static void SeparatorWith100PointsAnd49Nuclei(benchmark::State& state)
     SetDirectories(Paths(), ProgramFolder(), "/tmp/kova-bench/");
     const Ca48Line line;
     auto& separator = Append<BLOCK_Kicker>(BlockKind::RFsepar);
-    const ScanOptimizationSettings settings{.firstMin = -6, .firstMax = 6, .T_N = 20, .widthMin = 2, .widthMax = 10, .W_N = 5};
+    const ScanOptimizationSettings settings{
+        .firstMin = -6, .firstMax = 6, .T_N = 20, .widthMin = 2, .widthMax = 10, .W_N = 5};
     RunMonitorThatNeverStops monitor;
     for (auto _ : state)
-        state.counters["best pps"] = OptimizeRFSeparator(separator, settings, monitor).best[RFOptimization::Intensity].maxValue;
+        state.counters["best pps"] =
+            OptimizeRFSeparator(separator, settings, monitor).best[RFOptimization::Intensity].maxValue;
 }
 BENCHMARK(SeparatorWith100PointsAnd49Nuclei)->Unit(benchmark::kMillisecond);
 

@@ -8,6 +8,7 @@ struct MinMaxTracker {
     double maxValue = -1e50, maxFirst = 0, maxWidth = 0;
     int maxIndex = -1;
 
+    bool SpansDecades() const { return minValue > 0 && maxValue > 25 * minValue; }    // worth a logarithmic scale
     void Reset() { *this = {}; }
     void Update(double value, double first, double width, int index)
     {

@@ -71,7 +71,11 @@ double BLOCK_Wien::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) c
     return CalcMomentumFromUpstream(ion, energy_MeVu);
 }
 
-void BLOCK_Wien::SetEnergy(double momentum) { SetVelocity(BetaFromMomentum(SettingFragment(), momentum)); }
+void BLOCK_Wien::SetEnergy(double momentum)
+{
+    SetVelocity(BetaFromMomentum(SettingFragment(), momentum));
+    UpdateVelocityDispersion();    // the maps of the line follow the new fields
+}
 
 double BLOCK_Wien::GetBrho() const
 {

@@ -46,5 +46,6 @@ double CalibrationTable::Lookup(Column from, Column to, double x) const
 
 double CalibrationTable::LookupSigned(Column from, Column to, double x) const
 {
-    return x < 0 ? -Lookup(from, to, -x) : Lookup(from, to, x);
+    const double value = x < 0 ? -Lookup(from, to, -x) : Lookup(from, to, x);
+    return value == 0 ? 0 : value;    // never "-0"
 }

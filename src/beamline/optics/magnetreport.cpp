@@ -44,7 +44,8 @@ ReportLines MakeIdealMagnetReport(const IdealMagnetParams& magnet)
                          Format("     n = %.4e", bends ? magnet.n : 0),
                          Format("  beta = %.4e", bends ? magnet.beta : 0)};
     if (bends)
-        Append(lines, {" angle = " + NumberText("%.4g", magnet.angle), "radius = " + NumberText("%.3g", magnet.radius)});
+        Append(lines,
+               {" angle = " + NumberText("%.4g", magnet.angle), "radius = " + NumberText("%.3g", magnet.radius)});
     else
         Append(lines, {Format("half-ap= %.3f", magnet.aperture), Format("Bfield = %.4f", magnet.poleField),
                        Format("  Brho = %.4f", magnet.brho)});

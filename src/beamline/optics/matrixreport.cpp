@@ -32,7 +32,8 @@ void Add(ReportLines& lines, std::initializer_list<std::string> more) { lines.in
 
 void AddHigherOrderLines(ReportLines& lines, const std::vector<HighOrderElement>& terms)
 {
-    Add(lines, {ReportSeparator(), " ", ReportHeading("3 and higher"), " ", "          N   Order  Parameter   COSY        value"});
+    Add(lines, {ReportSeparator(), " ", ReportHeading("3 and higher"), " ",
+                "          N   Order  Parameter   COSY        value"});
     int number = 0;
     for (const HighOrderElement& term : terms) {
         std::string inputs, code = std::to_string(term.output + 1) + "-000000";
@@ -94,7 +95,8 @@ void AddSecondOrderLines(ReportLines& lines, const SecondOrderMap& second)
 {
     Add(lines, {ReportHeading("2"), " "});
     for (int k = 0; k < 6; ++k) {
-        for (int i = 0; i < 6; ++i) lines.push_back(Format("  %d   %d:  ", k + 1, i + 1) + ReportCells(second[k], i, i + 1));
+        for (int i = 0; i < 6; ++i)
+            lines.push_back(Format("  %d   %d:  ", k + 1, i + 1) + ReportCells(second[k], i, i + 1));
         if (k < 5) lines.push_back(ReportSeparator());
     }
 }

@@ -160,7 +160,8 @@ Plot MakeBuncherMap(BLOCK_Buncher& buncher, const RFArrival& arrival, RunMonitor
         const double voltage_kV = lowest_kV + v * step_kV;
         buncher.SetVoltage(voltage_kV);
         for (int step = 0; step <= PhaseSteps; ++step) {
-            const double phase_deg = step * PhaseStep_deg, spread = CalcSpread(trial.PassAll(phase_deg), buncher.tuningMode);
+            const double phase_deg = step * PhaseStep_deg,
+                         spread = CalcSpread(trial.PassAll(phase_deg), buncher.tuningMode);
             if (!HasValue(spread)) continue;
             best.Update(spread, phase_deg, voltage_kV, int(cells.size()));
             cells.push_back({phase_deg, PhaseStep_deg / 2, voltage_kV, step_kV / 2, spread});
@@ -178,6 +179,6 @@ Plot MakeBuncherMap(BLOCK_Buncher& buncher, const RFArrival& arrival, RunMonitor
     pane.unit = "";
     pane.SetupAxes({"Phase (deg)", {-PhaseStep_deg / 2, 360 + PhaseStep_deg / 2}},
                    {"Voltage (kV)", {lowest_kV - step_kV / 2, highest_kV + step_kV / 2}});
-    pane.SetCellValues(std::move(cells), Scale::Log);
+    pane.SetCellValues(std::move(cells), best.SpansDecades() ? Scale::Log : Scale::Linear);
     return plot;
 }

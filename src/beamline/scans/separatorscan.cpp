@@ -35,13 +35,15 @@ double CalcSeparatorDispersion(const BLOCK_Kicker& separator, const RFArrival& a
 // Against the phase shift the kick is a cosine.
 double CalcLargestKick(BLOCK_Kicker& separator, const RFArrival& arrival)
 {
-    return std::hypot(KickAt(separator, 0, SettingFragment(), arrival), KickAt(separator, 90, SettingFragment(), arrival));
+    return std::hypot(KickAt(separator, 0, SettingFragment(), arrival),
+                      KickAt(separator, 90, SettingFragment(), arrival));
 }
 
 Plot MakeSeparatorPlot(BLOCK_Kicker& separator, const RFArrival& arrival)
 {
     const Creglage& fragment = SettingFragment();
-    const auto scan = [&](std::string legend, const Creglage& nucleus, const RFArrival& its, int ion, double angle_mrad) {
+    const auto scan = [&](std::string legend, const Creglage& nucleus, const RFArrival& its, int ion,
+                          double angle_mrad) {
         Curve curve(std::move(legend));
         for (int phase_deg = 0; phase_deg <= 360; phase_deg += 10)
             curve.Add(phase_deg, KickAt(separator, phase_deg, nucleus, its, ion, angle_mrad));

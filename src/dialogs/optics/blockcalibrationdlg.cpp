@@ -6,7 +6,8 @@
 #include <QtWidgets>
 
 TBlockCalibrationDlg::TBlockCalibrationDlg(Host host, BLOCK_Optic& block)
-    : TTableFileDlg(host, "Calibration file", "Calibration files (*.cal)|*.cal", "absent", block.GetCalibrationFileName())
+    : TTableFileDlg(host, "Calibration file", "Calibration files (*.cal)|*.cal", "absent",
+                    block.GetCalibrationFileName())
 {
     ArrangeWith({{"Columns =", Label(ColumnCount)}, {"Rows =", Label(RowCount)}},
                 "The calibration file is in ASCII format. The first line contains 2 integer values\n"

@@ -38,12 +38,13 @@ QList<Row> TDOB::ReferenceRows(const std::vector<ReferenceRow>& rows)
     firstSelectable = rows[0].alwaysTyped;
     std::vector<const char*> labels;
     for (int r = firstSelectable; r < rowCount; ++r) labels.push_back(rows[r].label);
-    const QList<Row> selectors =
-        LiveChoice(Selector + firstSelectable, labels, {[this] { return selectedRow - firstSelectable; }, [this](double place) {
-                       selectedRow = firstSelectable + int(place);
-                       UpdateReferenceRow();
-                       Control(Value + selectedRow)->setFocus();
-                   }});
+    const QList<Row> selectors = LiveChoice(Selector + firstSelectable, labels,
+                                            {[this] { return selectedRow - firstSelectable; },
+                                             [this](double place) {
+                                                 selectedRow = firstSelectable + int(place);
+                                                 UpdateReferenceRow();
+                                                 Control(Value + selectedRow)->setFocus();
+                                             }});
 
     QList<Row> lines;
     for (int r = 0; r < rowCount; ++r) {
@@ -137,7 +138,8 @@ QWidget* TDOB::NeighbourBox()
     line->addWidget(button, 1);
     if (!(features & TunesAlone)) {
         const BLOCK* const next = FindTunedDownstream(block.GetNextEnabled());
-        button = ActionButton(FromNext, "none", next ? BlockIcon(*next) : "", [this] { GetBlockSettingForFragment(block); });
+        button =
+            ActionButton(FromNext, "none", next ? BlockIcon(*next) : "", [this] { GetBlockSettingForFragment(block); });
         if (next) button->setText(nameOf(*next));
         button->setEnabled(next);
         line->addWidget(new QLabel("Next"));

@@ -5,8 +5,8 @@
 
 enum class ElementMode;
 
-// Base of the dialogs of all tuned optical blocks. The setting of the block stands there in several forms, say rigidity,
-// field and current of a dipole; one of them is the reference that the user types, the others follow.
+// Base of the dialogs of all tuned optical blocks. The setting of the block stands there in several forms, say
+// rigidity, field and current of a dipole; one of them is the reference that the user types, the others follow.
 //
 // A derived dialog puts ReferenceRows() and CommonRows() into its layout.
 class TDOB : public TOpticBlockDlg {
@@ -34,7 +34,7 @@ protected:
 
     TDOB(Host host, BLOCK_Optic& block, int features, int selectedRow);
     void Start() override;
-    QList<Row> ReferenceRows(const std::vector<ReferenceRow>& rows);    // with + and -, the tweak and the warning picture
+    QList<Row> ReferenceRows(const std::vector<ReferenceRow>& rows);  // with + and -, the tweak and the warning picture
     QList<Row> CommonRows();    // charge state, tuning by the neighbours, section and element, further dialogs
     Live ByCalibration(CalibrationTable::Column column, Live fieldRead);    // another form of the field
     void SetTuningButton(const char* text, const char* icon);

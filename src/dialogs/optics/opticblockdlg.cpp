@@ -143,7 +143,8 @@ QList<Row> TOpticBlockDlg::LiveChoice(int first, const std::vector<const char*>&
             Refresh();
         });
     }
-    switches.push_back([=, this, last = int(texts.size()) - 1] { Check(first + std::clamp(int(value.get()), 0, last)); });
+    switches.push_back(
+        [=, this, last = int(texts.size()) - 1] { Check(first + std::clamp(int(value.get()), 0, last)); });
     return rows;
 }
 

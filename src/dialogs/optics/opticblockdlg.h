@@ -34,6 +34,7 @@ public:
     ~TOpticBlockDlg() override;
     void accept() override;
     void reject() override;
+    bool KeepsSomething() const { return snapshot.KeepsSomething(); }    // also after Cancel
 
 protected:
     using Test = std::function<bool(double)>;

@@ -73,7 +73,10 @@ QPointF Polar(QPointF centre, double radius, double angle_deg)
     return centre + QLineF::fromPolar(radius, angle_deg).p2();
 }
 
-QRectF Circle(QPointF centre, double radius) { return {centre - QPointF(radius, radius), QSizeF(2 * radius, 2 * radius)}; }
+QRectF Circle(QPointF centre, double radius)
+{
+    return {centre - QPointF(radius, radius), QSizeF(2 * radius, 2 * radius)};
+}
 
 // A piece of a ring, to both sides of the direction.
 QPainterPath Ring(QPointF centre, double inner, double outer, double direction_deg, double half_deg)
@@ -152,7 +155,10 @@ void DrawBuncher(const Pencil& pencil)
 }
 
 struct SketchPicture : Picture {
-    explicit SketchPicture(Sketch subject) : subject(subject) { setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed); }
+    explicit SketchPicture(Sketch subject) : subject(subject)
+    {
+        setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
+    }
     QSize sizeHint() const override { return QSize(300, 120) * (fontMetrics().height() / 17.0); }
     void Paint(QPainter& painter, QRectF area) const override
     {

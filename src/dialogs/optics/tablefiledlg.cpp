@@ -47,4 +47,7 @@ void TTableFileDlg::Refresh()
     ShowFacts();
 }
 
-std::string TTableFileDlg::GetStoredName() const { return path.empty() ? "" : RelativePath(path, CalibrationsFolder()); }
+std::string TTableFileDlg::GetStoredName() const
+{
+    return path.empty() ? "" : RelativePath(path, CalibrationsFolder());
+}

@@ -69,7 +69,8 @@ void RateAgainstTheBest(RFOptimization& scan)
 
 int TuneOnSlitCentre(const BLOCK_Kicker& separator)
 {
-    return separator.tuningMode == BLOCK_Kicker::FindPhase ? 4 + separator.tuneOnPosition % 2 : separator.tuneOnPosition;
+    return separator.tuningMode == BLOCK_Kicker::FindPhase ? 4 + separator.tuneOnPosition % 2
+                                                           : separator.tuneOnPosition;
 }
 
 RFOptimization OptimizeRFSeparator(BLOCK_Kicker& separator, const ScanOptimizationSettings& settings,
@@ -173,8 +174,8 @@ Plot RFOptimization::MakePlot(Quantity quantity) const
     pane.unit = " ";
     pane.SetupAxes({byPhase ? "RF Phase shift(deg)" : "Slits Centre (mm)", {s.firstMin - dx, s.firstMax + dx}},
                    {"Full Slits Size (mm)", {std::max(s.widthMin - dy, 0.0), s.widthMax + dy}});
-    // Figures of merit turn negative far from the best rate.
-    pane.SetCellValues(std::move(cells), best[quantity].minValue > 0 ? Scale::Log : Scale::Linear).ToggleChartColouring();
+    const Scale colours = best[quantity].SpansDecades() ? Scale::Log : Scale::Linear;
+    pane.SetCellValues(std::move(cells), colours).ToggleChartColouring();
     pane.SetXMarker(dx, best[quantity].maxFirst);
     pane.SetYMarker(dy, best[quantity].maxWidth);
     return plot;

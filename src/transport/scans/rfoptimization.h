@@ -1,7 +1,7 @@
 #pragma once
 
-// Intensity and purity of the setting fragment behind an RF separator, scanned over the opening of its slits and, by the
-// tuning mode of the block, over its phase shift or the centre of the slits.
+// Intensity and purity of the setting fragment behind an RF separator, scanned over the opening of its slits and, by
+// the tuning mode of the block, over its phase shift or the centre of the slits.
 
 #include "nucdata/element.h"
 #include "numerics/minmaxtracker.h"

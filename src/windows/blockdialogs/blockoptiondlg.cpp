@@ -22,11 +22,13 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
              {"Block Name", Edit(BlockName, Anything, 50)},
              {Gap(), CheckBox(AutomaticName, "Let call automatically")},
              {"Block Length", Edit(BlockLength, Positive, 15), "m"},
-             {Group("Distances from the target to", {{"beginning of block", Label(Beginning), "m"},
-                                                     {"end of block", Label(End), "m"}})},
+             {Group("Distances from the target to",
+                    {{"beginning of block", Label(Beginning), "m"}, {"end of block", Label(End), "m"}})},
              {Group("Quadruples number, just for the spectrometer scheme",
-                    {{"in the beginning", WholeNumber(QuadsBefore, 0, 20), CheckBox(HideBefore, "Don't plot, leave empty space")},
-                     {"at the end", WholeNumber(QuadsAfter, 0, 20), CheckBox(HideAfter, "Don't plot, leave empty space")}})},
+                    {{"in the beginning", WholeNumber(QuadsBefore, 0, 20),
+                      CheckBox(HideBefore, "Don't plot, leave empty space")},
+                     {"at the end", WholeNumber(QuadsAfter, 0, 20),
+                      CheckBox(HideAfter, "Don't plot, leave empty space")}})},
              {"Wien filter length coefficient:\nWien/Block ratio ( 0 < k < 1)", Edit(FilterRatio, Positive)}});
 
     SetText(BlockName, block.GetName());

@@ -34,18 +34,20 @@ TDelayDlg::TDelayDlg(Host host, BLOCK_Delay& block) : TOpticBlockDlg(host, block
     };
     const auto files = [this](int i) {
         EfficiensyRegion& region = delay.rateEfficiency.regions[i];
-        return Row{ActionButton(RateSection + RegionValue + i, "File", "open",
-                                [this, &region] { TDelayFileDlg(Here(), region).exec(); }),
-                   ActionButton(RateSection + RegionPlot + i, "Plot", "plot",
-                                [this, &region] { ShowPlot(Here(), MakeEfficiencyPlot(region.file)); })};
+        QPushButton* const file = ActionButton(RateSection + RegionValue + i, "File", "open",
+                                               [this, &region] { TDelayFileDlg(Here(), region).exec(); });
+        file->setMinimumWidth(fontMetrics().averageCharWidth() * 28);    // for the name of any file
+        return Row{file, ActionButton(RateSection + RegionPlot + i, "Plot", "plot",
+                                      [this, &region] { ShowPlot(Here(), MakeEfficiencyPlot(region.file)); })};
     };
-    Arrange({{SectionBox(TimeSection, "Time (drift,extraction or breeding)", "Time, sec", block.time,
-                         values(TimeSection, block.time, HUGE_VAL))},
-             {SectionBox(EfficiencySection, "Efficiency", "Efficiency, %", block.efficiency,
-                         values(EfficiencySection, block.efficiency, 100))},
-             {SectionBox(RateSection, "Efficiency as function of RATE", "Efficiency file", block.rateEfficiency, files)},
-             {Beside({GeneralSettingsButton()})}},
-            WithHelp);
+    Arrange(
+        {{SectionBox(TimeSection, "Time (drift,extraction or breeding)", "Time, sec", block.time,
+                     values(TimeSection, block.time, HUGE_VAL))},
+         {SectionBox(EfficiencySection, "Efficiency", "Efficiency, %", block.efficiency,
+                     values(EfficiencySection, block.efficiency, 100))},
+         {SectionBox(RateSection, "Efficiency as function of RATE", "Efficiency file", block.rateEfficiency, files)},
+         {Beside({GeneralSettingsButton()})}},
+        WithHelp);
     OnHelpPage("8_3/DelayBlock_v8_3_147.pdf");
     Start();
 }
@@ -72,7 +74,8 @@ QWidget* TDelayDlg::SectionBox(int section, const char* title, const char* quant
 
 void TDelayDlg::UpdateControls()
 {
-    for (const auto& [section, table] : {std::pair{int(TimeSection), &delay.time}, {EfficiencySection, &delay.efficiency},
+    for (const auto& [section, table] : {std::pair{int(TimeSection), &delay.time},
+                                         {EfficiencySection, &delay.efficiency},
                                          {RateSection, &delay.rateEfficiency}}) {
         for (int region = 0; region < 2; ++region) {
             SetText(section + Echo + region, std::to_string(table->regions[region].limit));

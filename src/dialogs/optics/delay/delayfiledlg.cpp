@@ -5,16 +5,18 @@
 #include <QtWidgets>
 
 TDelayFileDlg::TDelayFileDlg(Host host, EfficiensyRegion& region)
-    : TTableFileDlg(host, "Efficiency file", "Efficiency files (*.eff)|*.eff", "--- absent ---", region.file.GetFileName()),
+    : TTableFileDlg(host, "Efficiency file", "Efficiency files (*.eff)|*.eff", "--- absent ---",
+                    region.file.GetFileName()),
       file(region.file)
 {
-    ArrangeWith({{"Rows =", Label(RowCount)}, {"Axis scale X", Label(RateScale)}, {"Axis scale Y", Label(EfficiencyScale)}},
-                "The efficiency file is in ASCII format. The first line contains 3 integer values:\n"
-                " 1. Number of rows\n 2. X-scale: 0=linear, 1=log10\n 3. Y-scale: 0=linear, 1=log10\n\n"
-                "The next lines are the data.\n"
-                "The Columns can be separated by a Space, a Comma or a Tabulation.\n"
-                "User can put comments  after the data.\n\n"
-                "1st column: Yield (pps)\n2nd : Efficiency (0-1)");
+    ArrangeWith(
+        {{"Rows =", Label(RowCount)}, {"Axis scale X", Label(RateScale)}, {"Axis scale Y", Label(EfficiencyScale)}},
+        "The efficiency file is in ASCII format. The first line contains 3 integer values:\n"
+        " 1. Number of rows\n 2. X-scale: 0=linear, 1=log10\n 3. Y-scale: 0=linear, 1=log10\n\n"
+        "The next lines are the data.\n"
+        "The Columns can be separated by a Space, a Comma or a Tabulation.\n"
+        "User can put comments  after the data.\n\n"
+        "1st column: Yield (pps)\n2nd : Efficiency (0-1)");
     Store([this, &region] { region.file = file; });
     Refresh();
 }

@@ -8,7 +8,8 @@
 
 TDriftDlg::TDriftDlg(Host host, BLOCK_Drift& block) : TOpticBlockDlg(host, block), drift(block)
 {
-    const Live shown([this] { return drift.GetShowLength(); }, [this](double value) { drift.SetShowLength(int(value)); });
+    const Live shown([this] { return drift.GetShowLength(); },
+                     [this](double value) { drift.SetShowLength(int(value)); });
     Arrange({{KindBox()},
              {Group("Block", {{"Block length", Label(Length), "m"},
                               {"Effective length", Label(EffectiveLength), "m"},
@@ -34,7 +35,8 @@ QWidget* TDriftDlg::KindBox()
         {"BEAM-LINE block. Non-dispersive optical block.\nUser can change the optical matrix values.",
          "STANDARD DRIFT block as in the Transport code. Use this mode for\n"
          "a long detector. The Optical matrix is determined by the code.",
-         "MULTIPOLE (magnetic Quadrupole + Sextupole). The matrix can be\ncalculated as in the Transport code with using "
+         "MULTIPOLE (magnetic Quadrupole + Sextupole). The matrix can be\ncalculated as in the Transport code with "
+         "using "
          "block parameters\n(radius, effective length, magnetic field)",
          "eQUADRUPOLE (electrostatic). The matrix can be calculated\nwith using block parameters  (r,V,g,L)"},
         kind);
@@ -43,20 +45,20 @@ QWidget* TDriftDlg::KindBox()
         CmOpticalMatrix();
         kindChanged = false;
     });
-    rows[2] << ActionButton(MultipoleSettings, "Settings", "quadrupole", [this] {
-        const std::string calibration = drift.GetCalibrationFileName();
-        AfterElementDialog(TMultipoleDlg(Here(), drift).exec());
-        if (drift.GetCalibrationFileName() != calibration) snapshot.KeepCalibration();
-    });
+    rows[2] << ActionButton(MultipoleSettings, "Settings", "quadrupole",
+                            [this] { RunElementDialog(TMultipoleDlg(Here(), drift)); });
     rows[3] << ActionButton(EQuadSettings, "Settings", "quadrupole",
-                            [this] { AfterElementDialog(TEQuadDlg(Here(), drift).exec()); });
+                            [this] { RunElementDialog(TEQuadDlg(Here(), drift)); });
     return Group("Kind of Drift (or Multipole) block",
                  rows << Row{"Do not forget to recalculate the Optical matrix if you changed the DRIFT MODE!"});
 }
 
 // What was confirmed for an element stays, unless Cancel makes another kind of drift of it again.
-void TDriftDlg::AfterElementDialog(bool confirmed)
+void TDriftDlg::RunElementDialog(TOpticBlockDlg&& dialog)
 {
+    const std::string calibration = drift.GetCalibrationFileName();
+    const bool confirmed = dialog.exec() || dialog.KeepsSomething();
+    if (drift.GetCalibrationFileName() != calibration) snapshot.KeepCalibration();
     kindChanged = false;
     if (!confirmed || drift.GetMode() != snapshot.Saved<BLOCK_Drift>().GetMode()) return;
     snapshot.Keep([this, element = drift] {

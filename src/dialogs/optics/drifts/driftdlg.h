@@ -17,7 +17,7 @@ private:
     QWidget* KindBox();
     void UpdateControls() override;
     bool MayAccept() override;
-    void AfterElementDialog(bool confirmed);
+    void RunElementDialog(TOpticBlockDlg&& dialog);
 
     BLOCK_Drift& drift;
     bool kindChanged = false;    // since the matrix was last looked at

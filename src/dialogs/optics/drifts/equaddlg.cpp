@@ -20,11 +20,12 @@ TEQuadDlg::TEQuadDlg(Host host, BLOCK_Drift& block)
     : TQuadrupoleDlg(host, block, words, Live(block.matchingErho).Times(1e-6), 1e-6 * block.GetErho())
 {
     block.includeSecondOrder = false;
-    ArrangeWith(Group("Electrodes", {{"U (voltage) =", ElementCell(Field, "0-9.+-", block.voltage_kV), "kV"},
-                                     {"Radius (half-aperture) =", ElementCell(Radius, "0-9.", block.quadRadius_cm), "cm"}}),
-                Group("U (voltage) parameter in fitting",
-                      {{Gap(), "Bounds (kV)", "lower", "upper"},
-                       FitRow(QuadFit, block.bFit, "Use in Fitting", "Use Bounds constriants") + Row{"kV"}}));
+    ArrangeWith(
+        Group("Electrodes", {{"U (voltage) =", ElementCell(Field, "0-9.+-", block.voltage_kV), "kV"},
+                             {"Radius (half-aperture) =", ElementCell(Radius, "0-9.", block.quadRadius_cm), "cm"}}),
+        Group("U (voltage) parameter in fitting",
+              {{Gap(), "Bounds (kV)", "lower", "upper"},
+               FitRow(QuadFit, block.bFit, "Use in Fitting", "Use Bounds constriants") + Row{"kV"}}));
     Start();
 }
 

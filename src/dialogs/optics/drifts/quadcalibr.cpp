@@ -50,5 +50,6 @@ void TQuadCalibr::SelectRow()
 
 void TQuadCalibr::ShowCurrent()
 {
-    SetNumber(Current, "%.3f", calibration.LookupSigned(CalibrationTable::FieldRead, CalibrationTable::Current, edited_kG));
+    SetNumber(Current, "%.3f",
+              calibration.LookupSigned(CalibrationTable::FieldRead, CalibrationTable::Current, edited_kG));
 }

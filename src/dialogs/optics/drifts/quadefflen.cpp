@@ -4,10 +4,12 @@
 
 #include <QtWidgets>
 
-TQuadEffLen::TQuadEffLen(Host host, BLOCK_Drift& block) : Dialog(host, block.GetName() + " : multipole effective length")
+TQuadEffLen::TQuadEffLen(Host host, BLOCK_Drift& block)
+    : Dialog(host, block.GetName() + " : multipole effective length")
 {
-    QList<Row> modes = Choice(Equal, {"Equal to Block Length (L)", "Set manually by user", "Calculated  :  Leff = L + a*coef",
-                                      "Obtained from calibration file Leff= f(B)"},
+    QList<Row> modes = Choice(Equal,
+                              {"Equal to Block Length (L)", "Set manually by user", "Calculated  :  Leff = L + a*coef",
+                               "Obtained from calibration file Leff= f(B)"},
                               block.effectiveLengthMode);
     modes.insert(3, {Beside({"      coef =", Edit(Coefficient, "0-9. -"), "recommended vaule is  0.7"})});
     modes.insert(4, {"      where \"L\" :  block (physical) length [m],  \"a\" : half-aperture [m]"});

@@ -15,7 +15,8 @@ TQuadrupoleDlg::TQuadrupoleDlg(Host host, BLOCK_Drift& block, const Wording& wor
 
 void TQuadrupoleDlg::ArrangeWith(QWidget* fields, QWidget* fitting)
 {
-    const Live length([this] { return drift.GetLength(true); }, [this](double value_m) { drift.SetLength(value_m, true); });
+    const Live length([this] { return drift.GetLength(true); },
+                      [this](double value_m) { drift.SetLength(value_m, true); });
     QWidget* const lengths = Group(
         "Length", {{"Block length", ElementCell(Length, "0-9.", length), "m"},
                    {ActionButton(LengthMode, "", "", [this] { if (TQuadEffLen(Here(), drift).exec()) CellChanged(); }),
@@ -30,14 +31,16 @@ void TQuadrupoleDlg::ArrangeWith(QWidget* fields, QWidget* fitting)
     Label(Reminder, "Do not forget to recalculate the Optical matrix if you changed cell contents in the Manual mode!");
     KeepPlaceWhenHidden(Control(Reminder));
 
-    Arrange({{Rows({{lengths}, {fields}, {matrix}}),
-              Rows({{RigidityBox()},
-                    {Group(wording.changeTitle,
-                           LiveChoice(NoAction, {"no actions", wording.keepMatrix, wording.keepField}, drift.automatic))}})},
-             {fitting},
-             {Label(LinkNotice, "Matrix of this block is linked to a COSY file.\nIn order to calculate the matrix here "
-                                "you should break the link in the \"Edit optical matrix\" dialog")},
-             {Control(Reminder)}});
+    Arrange(
+        {{Rows({{lengths}, {fields}, {matrix}}),
+          Rows({{RigidityBox()},
+                {Group(wording.changeTitle, LiveChoice(NoAction, {"no actions", wording.keepMatrix, wording.keepField},
+                                                       drift.automatic))}})},
+         {fitting},
+         {Label(LinkNotice,
+                "Matrix of this block is linked to a COSY file.\nIn order to calculate the matrix here "
+                "you should break the link in the \"Edit optical matrix\" dialog")},
+         {Control(Reminder)}});
 }
 
 QWidget* TQuadrupoleDlg::RigidityBox()
@@ -90,8 +93,9 @@ void TQuadrupoleDlg::UpdateControls()
         for (const int bound : {2, 3}) Enable(fit.first + bound, !linked && fit.settings.use && fit.settings.gate);
     }
     const auto mode = drift.effectiveLengthMode;
-    SetText(LengthMode, Format(wording.lengthMode, wording.modeNames[int(mode)]) +
-                            (mode == ::EffectiveLength::Calculated ? Format(" [c=%.2f]", drift.effectiveLengthCoef) : ""));
+    SetText(LengthMode,
+            Format(wording.lengthMode, wording.modeNames[int(mode)]) +
+                (mode == ::EffectiveLength::Calculated ? Format(" [c=%.2f]", drift.effectiveLengthCoef) : ""));
     SetReadOnly(EffectiveLength, mode != ::EffectiveLength::Manual);
 }
 

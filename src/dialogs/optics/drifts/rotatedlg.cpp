@@ -9,7 +9,7 @@
 TRotateDlg::TRotateDlg(Host host, BLOCK_Rotate& block) : TOpticBlockDlg(host, block)
 {
     std::vector<double> angles_deg = {0, -90, 90, 180};
-    if (std::ranges::count(angles_deg, block.GetAngle()) == 0) angles_deg.push_back(block.GetAngle());    // of a document
+    if (std::ranges::count(angles_deg, block.GetAngle()) == 0) angles_deg.push_back(block.GetAngle());  // of a document
     std::vector<std::string> lines;
     for (const double angle_deg : angles_deg) lines.push_back(NumberText("%.4f", angle_deg));
     const Live place([=, &block] { return std::ranges::find(angles_deg, block.GetAngle()) - angles_deg.begin(); },

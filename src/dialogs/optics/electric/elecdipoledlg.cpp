@@ -53,18 +53,19 @@ Live TElecDipoleDlg::KeepingReference(double& size_m)
 
 QWidget* TElecDipoleDlg::ConstantsBox()
 {
-    return Group("Electrostatic Dipole Constants",
-                 {{"Distance between plates (gap) =",
-                   LiveCell(PlateGap, Positive, "%.3f", KeepingReference(deflector.gap_m),
-                            [](double gap_m) { return gap_m >= SmallestGap_m; }),
-                   "m"},
-                  {"Radius (r0) =",
-                   LiveCell(Radius, Positive, "%.4f", KeepingReference(deflector.radius_m),
-                            [](double radius_m) { return radius_m >= 0.001; }),
-                   "m"},
-                  {"Angle =", LiveCell(Angle, Signed, "%.2f", deflector.angle_deg), "deg"},
-                  {"Length =", Label(Length), "m"},
-                  {"Separation plane", InLine(LiveChoice(Horizontal, {"Horizontal", "Vertical"}, deflector.direction))}});
+    return Group(
+        "Electrostatic Dipole Constants",
+        {{"Distance between plates (gap) =",
+          LiveCell(PlateGap, Positive, "%.3f", KeepingReference(deflector.gap_m),
+                   [](double gap_m) { return gap_m >= SmallestGap_m; }),
+          "m"},
+         {"Radius (r0) =",
+          LiveCell(Radius, Positive, "%.4f", KeepingReference(deflector.radius_m),
+                   [](double radius_m) { return radius_m >= 0.001; }),
+          "m"},
+         {"Angle =", LiveCell(Angle, Signed, "%.2f", deflector.angle_deg), "deg"},
+         {"Length =", Label(Length), "m"},
+         {"Separation plane", InLine(LiveChoice(Horizontal, {"Horizontal", "Vertical"}, deflector.direction))}});
 }
 
 QWidget* TElecDipoleDlg::AdvancedBox()
@@ -76,18 +77,20 @@ QWidget* TElecDipoleDlg::AdvancedBox()
     const auto scheme = [this] {
         (new TShowBitWin(Here(), "Electrostatic dipole (deflector) scheme", DrawDeflectorScheme()))->show();
     };
-    return Group("Advanced Elec.Dipole settings for extened configurations",
-                 {{Rows({{"Bend type:", "Rt (m)"},
-                         {shapes[0][0], "infinite"},
-                         {shapes[1][0], Label(SphereRadius)},
-                         {shapes[2][0], LiveCell(SecondRadius, "0-9. -", "%.3f", deflector.toroidalRadius_m,
-                                                 [](double radius_m) { return radius_m != 0; }), Gap()}})},
-                  {LiveBox(SecondOrder, "Calculate 2nd order matrix elements", deflector.calculateSecondOrder)},
-                  {LiveBox(Automatic, "Automatically recalculate the matrix, when\nKOVA++ has changed the block rigidity",
-                           automatic)},
-                  {Beside({ActionButton(MatrixCalculations, "Matrix calculations", "matrix",
-                                        [this] { CmMatrixCalculations(); }),
-                           ActionButton(Scheme, "Show ED Scheme", "electricdipole", scheme)})}});
+    return Group(
+        "Advanced Elec.Dipole settings for extened configurations",
+        {{Rows({{"Bend type:", "Rt (m)"},
+                {shapes[0][0], "infinite"},
+                {shapes[1][0], Label(SphereRadius)},
+                {shapes[2][0],
+                 LiveCell(SecondRadius, "0-9. -", "%.3f", deflector.toroidalRadius_m,
+                          [](double radius_m) { return radius_m != 0; }),
+                 Gap()}})},
+         {LiveBox(SecondOrder, "Calculate 2nd order matrix elements", deflector.calculateSecondOrder)},
+         {LiveBox(Automatic, "Automatically recalculate the matrix, when\nKOVA++ has changed the block rigidity",
+                  automatic)},
+         {Beside({ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); }),
+                  ActionButton(Scheme, "Show ED Scheme", "electricdipole", scheme)})}});
 }
 
 void TElecDipoleDlg::UpdateControls()
@@ -95,7 +98,8 @@ void TElecDipoleDlg::UpdateControls()
     TDOB::UpdateControls();
     SetNumber(Length, "%.4f", deflector.GetArcLength());
     SetNumber(SphereRadius, "%.3f", deflector.radius_m);
-    for (const int id : {MatrixCalculations, Scheme, Cylindrical, Spherical, Toroidal, Automatic}) Enable(id, IsElement());
+    for (const int id : {MatrixCalculations, Scheme, Cylindrical, Spherical, Toroidal, Automatic})
+        Enable(id, IsElement());
     Enable(SecondRadius, IsElement() && deflector.bendType == IdealMagnetParams::Toroidal);
 }
 

@@ -10,7 +10,8 @@ TWienDlg::TWienDlg(Host host, BLOCK_Wien& block)
     : TDOB(host, block, HasCalibration | HasModes, block.referenceRow == 2 ? 2 : 1), filter(block)
 {
     mostRounding = 1e-4;    // the velocity is the ratio of two fields that may both be weak
-    Arrange({{Rows({{FieldBox()}, {Rows(CommonRows())}}), Rows(QList<Row>{{ConstantsBox()}} + ChoiceRows())}}, WithHelp);
+    Arrange({{Rows({{FieldBox()}, {Rows(CommonRows())}}), Rows(QList<Row>{{ConstantsBox()}} + ChoiceRows())}},
+            WithHelp);
     OnHelp(18851);
     Start();
 }
@@ -18,12 +19,13 @@ TWienDlg::TWienDlg(Host host, BLOCK_Wien& block)
 QWidget* TWienDlg::FieldBox()
 {
     const Live field = filter.field_G;
-    return Group("Fields", ReferenceRows({{"E =", "KV/m", "%.2f", filter.field_kVm, true},
-                                          {"B =", "Gauss", "%.3f", field},
-                                          {"B set  =", "Gauss", "%.3f", ByCalibration(CalibrationTable::FieldSet, field)},
-                                          {"I =", "A", "%.3f", ByCalibration(CalibrationTable::Current, field)}}) +
-                               QList<Row>{{Rows({{"Bhro-value for the setting fragment", Label(Brho), "Tm"},
-                                                 {"Velocity dispersion", Label(Dispersion), "mm/%"}})}});
+    return Group("Fields",
+                 ReferenceRows({{"E =", "KV/m", "%.2f", filter.field_kVm, true},
+                                {"B =", "Gauss", "%.3f", field},
+                                {"B set  =", "Gauss", "%.3f", ByCalibration(CalibrationTable::FieldSet, field)},
+                                {"I =", "A", "%.3f", ByCalibration(CalibrationTable::Current, field)}}) +
+                     QList<Row>{{Rows({{"Bhro-value for the setting fragment", Label(Brho), "Tm"},
+                                       {"Velocity dispersion", Label(Dispersion), "mm/%"}})}});
 }
 
 QWidget* TWienDlg::ConstantsBox()
@@ -51,12 +53,14 @@ QList<Row> TWienDlg::ChoiceRows()
     // The buttons stand in another order than the modes of the block.
     const Live kept([this] { return (filter.fieldMode + 1) % 3; },
                     [this](double place) { filter.fieldMode = (int(place) + 2) % 3; });
-    return {{Group("Select constant parameter if Brho changes",
-                   {{InLine(LiveChoice(KeepDispersion, {"Dispersion (VESKA)", "Electric field", "Magnetic field"}, kept))}})},
-            {Group("Separation velocity plane",
-                   LiveChoice(Horizontal, {"Horizontal (VAMOS)", "Vertical (KOVA3)"}, filter.plane)),
-             Group("Bending direction", LiveChoice(Clockwise, {"Clockwise (default)", "Counterclockwise"},
-                                                   Live(filter.bending).Then([this] { AskAfterBending(); })))}};
+    return {
+        {Group(
+            "Select constant parameter if Brho changes",
+            {{InLine(LiveChoice(KeepDispersion, {"Dispersion (VESKA)", "Electric field", "Magnetic field"}, kept))}})},
+        {Group("Separation velocity plane",
+               LiveChoice(Horizontal, {"Horizontal (VAMOS)", "Vertical (KOVA3)"}, filter.plane)),
+         Group("Bending direction", LiveChoice(Clockwise, {"Clockwise (default)", "Counterclockwise"},
+                                               Live(filter.bending).Then([this] { AskAfterBending(); })))}};
 }
 
 double TWienDlg::GetFilterLength() const { return filter.GetLength(true) * filter.fieldLengthCoefficient; }

@@ -43,7 +43,8 @@ QWidget* TBrhoDlg::BendBox()
     QList<Row> rows = {{"Radius =", Control(Radius), "m"}, {"Angle =", Control(Angle), "deg"},
                        {"Length =", Label(Length), "m"}};
     if (!dipole.IsGasFilledSeparator())
-        rows << Row{ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); })};
+        rows << Row{
+            ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); })};
     return Group("Bend", rows);
 }
 

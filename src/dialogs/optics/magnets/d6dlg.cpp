@@ -13,10 +13,12 @@ TD6Dlg::TD6Dlg(Host host, BLOCK_D6& block)
 {
     RecalculateOptics();
     StoreRange();
-    Arrange({{Rows({{FieldBox()}, {BendBox()}, {Rows(CommonRows())}}),
-              Rows({{GeometryBox()}, {CompensationBox()},
-                    {Label(Reminder, "Do not forget to recalculate the Optical matrix\nif you changed cell contents!")}})}},
-            WithHelp);
+    Arrange(
+        {{Rows({{FieldBox()}, {BendBox()}, {Rows(CommonRows())}}),
+          Rows({{GeometryBox()},
+                {CompensationBox()},
+                {Label(Reminder, "Do not forget to recalculate the Optical matrix\nif you changed cell contents!")}})}},
+        WithHelp);
     OnHelpPage("3_4/kova34_CompensatingDipole.pdf");
     Start();
 }
@@ -28,14 +30,14 @@ QWidget* TD6Dlg::GeometryBox()
         return LiveCell(id, "0-9.+ ", "%.4f", geometry(length_m),
                         [&other_m](double value_m) { return value_m + other_m >= 2 * SmallestRadius_m; });
     };
-    return Group("Geometry",
-                 {{"Platform inclination angle", LiveCell(Inclination, Signed, "%.4f", geometry(magnet.inclination_deg)),
-                   "deg"},
-                  {"L1  (1st half length)", leg(L1, magnet.L1_m, magnet.L2_m), "m"},
-                  {"L2  (2nd half length)*", leg(L2, magnet.L2_m, magnet.L1_m), "m"},
-                  {"Exit face shape of magnet",
-                   InLine(LiveChoice(Rectangular, {"Rectangular", "Circular"}, geometry(magnet.faceShape)))},
-                  {"*  L2 = Radius in the case of circular exit shape"}});
+    return Group(
+        "Geometry",
+        {{"Platform inclination angle", LiveCell(Inclination, Signed, "%.4f", geometry(magnet.inclination_deg)), "deg"},
+         {"L1  (1st half length)", leg(L1, magnet.L1_m, magnet.L2_m), "m"},
+         {"L2  (2nd half length)*", leg(L2, magnet.L2_m, magnet.L1_m), "m"},
+         {"Exit face shape of magnet",
+          InLine(LiveChoice(Rectangular, {"Rectangular", "Circular"}, geometry(magnet.faceShape)))},
+         {"*  L2 = Radius in the case of circular exit shape"}});
 }
 
 QWidget* TD6Dlg::CompensationBox()
@@ -49,14 +51,15 @@ QWidget* TD6Dlg::CompensationBox()
     const auto limit = [this](int i) {
         return LiveCell(MinAngle + i, Signed, "%.4f", Live(range_deg[i]).Then([this] { StoreRange(), scan.reset(); }));
     };
-    return Group("Compensation property",
-                 {{"Block to match\nglobal matrix values", TargetBlockList(MatchBlock, magnet, [this] { scan.reset(); })},
-                  {"select parameter for search abs.minimum"},
-                  {Rows(elements)},
-                  {"Minimum angle", limit(0), "deg"},
-                  {"Maximum angle", limit(1), "deg"},
-                  {ActionButton(FindMinimum, "Find minimum", "plot", [this] { CmScanInclination(); })},
-                  {Label(ScanResult)}});
+    return Group(
+        "Compensation property",
+        {{"Block to match\nglobal matrix values", TargetBlockList(MatchBlock, magnet, [this] { scan.reset(); })},
+         {"select parameter for search abs.minimum"},
+         {Rows(elements)},
+         {"Minimum angle", limit(0), "deg"},
+         {"Maximum angle", limit(1), "deg"},
+         {ActionButton(FindMinimum, "Find minimum", "plot", [this] { CmScanInclination(); })},
+         {Label(ScanResult)}});
 }
 
 void TD6Dlg::FollowGeometry()
@@ -81,8 +84,9 @@ void TD6Dlg::UpdateControls()
     for (int i = 0; i < 8; ++i)
         SetText(FirstElement + i, Format("%.2f", line(CompensatedElements[i].row, CompensatedElements[i].column)));
     const int chosen = magnet.paramToMinimize;
-    SetText(ScanResult, !scan ? "" : Format("AbsMinimum->  \"%s\"=%.1f  at  Angle=%.2f", CompensatedElements[chosen].name,
-                                            scan->elements[chosen].bestValue, scan->elements[chosen].bestAngle_deg));
+    SetText(ScanResult, !scan ? ""
+                              : Format("AbsMinimum->  \"%s\"=%.1f  at  Angle=%.2f", CompensatedElements[chosen].name,
+                                       scan->elements[chosen].bestValue, scan->elements[chosen].bestAngle_deg));
     Show(Reminder, matrixStale);
 }
 

@@ -19,8 +19,10 @@ TGNSDlg::TGNSDlg(Host host, BLOCK_GFS& block) : TBrhoDlg(host, block, 0), separa
 
 QWidget* TGNSDlg::GasBox()
 {
-    const Live empty([this] { return !separator.IsGasEnabled(); }, [this](double no) { separator.SetGasEnabled(no == 0); });
-    const Live pressure([this] { return separator.GetPressure(); }, [this](double Torr) { separator.SetPressure(Torr); });
+    const Live empty([this] { return !separator.IsGasEnabled(); },
+                     [this](double no) { separator.SetGasEnabled(no == 0); });
+    const Live pressure([this] { return separator.GetPressure(); },
+                        [this](double Torr) { separator.SetPressure(Torr); });
     const Live density([this] { return separator.GetDensity(); }, [this](double gcm3) { separator.SetDensity(gcm3); });
     QWidget* const system = Group(
         "Gas system",
@@ -31,7 +33,8 @@ QWidget* TGNSDlg::GasBox()
          {LiveBox(AutomaticLength, "Calculate length automatically (from angle && radius)", separator.lengthFromArc)},
          {"deduced gas Length =", LiveCell(GasLength, Positive, "%.3f", separator.gasLength_m), "m"},
          {"deduced gas Thickness =", Label(GasThickness), "mg/cm2"},
-         {"Charge exchange coefficient =", LiveCell(Exchange, Positive, "%.3f", separator.exchangeCoefficient), Gap()}});
+         {"Charge exchange coefficient =", LiveCell(Exchange, Positive, "%.3f", separator.exchangeCoefficient),
+          Gap()}});
     return Group("GAS", {{InLine(LiveChoice(GasYes, {"Yes", "No"}, empty))}, {Add(GasSystem, system)}});
 }
 
@@ -73,7 +76,8 @@ void TGNSDlg::CmChooseGas()
     Compound gas = separator.gas;
     gas.SetDensity(separator.GetDensity());
     if (!TThicknessDlg(Here(), gas, "Gas to fill", TThicknessDlg::GasToFill).exec()) return;
-    if (gas.BuildFormula() == separator.gas.BuildFormula() && gas.GetMolarMass() == separator.gas.GetMolarMass()) return;
+    if (gas.BuildFormula() == separator.gas.BuildFormula() && gas.GetMolarMass() == separator.gas.GetMolarMass())
+        return;
     separator.gas = gas;
     separator.SetDensity(gas.UpdateDensity());
 }

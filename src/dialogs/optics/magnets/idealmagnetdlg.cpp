@@ -55,7 +55,9 @@ Row TIdealMagnetDlg::ValueRow(int id, const char* label, const char* characters,
 
 void TIdealMagnetDlg::Update()
 {
-    const int type = IsChecked(Bending) ? Magnet::Dipole : IsChecked(Quadrupole) ? Magnet::Quadrupole : Magnet::Sextupole;
+    const int type = IsChecked(Bending)      ? Magnet::Dipole
+                     : IsChecked(Quadrupole) ? Magnet::Quadrupole
+                                             : Magnet::Sextupole;
     const bool bends = type == Magnet::Dipole;
     if (!bends) {
         magnet.n = magnet.beta = 0;

@@ -14,7 +14,8 @@ TSolDlg::TSolDlg(Host host, BLOCK_Sol& block)
 {
     magnet.useGlobalMatrix = true;
     FollowCoil();
-    Arrange({{Rows({{FieldBox()}, {GeometryBox()}}), Rows({{BeamBox()}, {TuningBox()}, {Rows(CommonRows())}})}}, WithHelp);
+    Arrange({{Rows({{FieldBox()}, {GeometryBox()}}), Rows({{BeamBox()}, {TuningBox()}, {Rows(CommonRows())}})}},
+            WithHelp);
     OnHelpPage("8_3/SolenoidBlock_v8_3_58.pdf");
     SetTuningButton("Tune Solenoid using the Setting fragment", "tune");
     Enable(GlobalMatrix, false);
@@ -38,15 +39,16 @@ void TSolDlg::FollowCoil()
 QWidget* TSolDlg::FieldBox()
 {
     const Live negative([this] { return magnet.direction < 0; }, [this](double is) { magnet.direction = is ? -1 : 1; });
-    return Group("Field",
-                 ReferenceRows({{"B, max field", "T", "%.5f", OfCoil(coil.maxField)},
-                                {"I, current", "A", "%.4f", OfCoil(coil.current)}}) +
-                     QList<Row>{{"Field Direction",
-                                 InLine(LiveChoice(PositiveField, {"\"+\"  positive", "\"-\"  negative"}, negative))},
-                                {"V ( L * B / PI ) =", Label(FieldIntegral), "Tm"},
-                                {"V / Brho =", Label(Ratio)},
-                                {LiveBox(SoftEdges, "Use the \"soft-edge\" corrections for solenoid matrix calculations",
-                                         magnet.softCorrections)}});
+    return Group(
+        "Field",
+        ReferenceRows(
+            {{"B, max field", "T", "%.5f", OfCoil(coil.maxField)}, {"I, current", "A", "%.4f", OfCoil(coil.current)}}) +
+            QList<Row>{{"Field Direction",
+                        InLine(LiveChoice(PositiveField, {"\"+\"  positive", "\"-\"  negative"}, negative))},
+                       {"V ( L * B / PI ) =", Label(FieldIntegral), "Tm"},
+                       {"V / Brho =", Label(Ratio)},
+                       {LiveBox(SoftEdges, "Use the \"soft-edge\" corrections for solenoid matrix calculations",
+                                magnet.softCorrections)}});
 }
 
 QWidget* TSolDlg::GeometryBox()
@@ -74,7 +76,8 @@ QWidget* TSolDlg::BeamBox()
     for (int i = 0; i < 5; ++i) {
         table << Row{names[i], Label(FirstMean + i), Label(FirstSigma + i), i == 4 ? "MeV/u" : i % 2 ? "mrad" : "mm"};
         SetText(FirstMean + i, i < 4 ? Format("%.2f", magnet.incomingRay[i]) : Format("%.1f", beam.energy_MeVu));
-        SetText(FirstSigma + i, i < 4 ? Format("%.2f", magnet.incomingSigmas[i]) : Format("%.1f", beam.energySpread_MeVu));
+        SetText(FirstSigma + i,
+                i < 4 ? Format("%.2f", magnet.incomingSigmas[i]) : Format("%.1f", beam.energySpread_MeVu));
     }
     return Group("Setting fragment distribution parameters before Solenoid",
                  {{"based on the initial beam vector and its transport through\nblocks located in front of Solenoid"},

@@ -36,10 +36,11 @@ QWidget* TBuncherDlg::GeometryBox()
 
 QWidget* TBuncherDlg::TransitFactorBox()
 {
-    const QList<Row> mode = LiveChoice(CalculatedFactorChoice, {"parameterization", "manually"}, buncher.transitFactorMode);
+    const QList<Row> mode =
+        LiveChoice(CalculatedFactorChoice, {"parameterization", "manually"}, buncher.transitFactorMode);
     const Live own([this] { return buncher.GetTTFManual(); }, [this](double value) { buncher.SetTTFManual(value); });
-    return Group("ttf (transit time factor)",
-                 {{mode[0][0], Label(CalculatedFactor)}, {mode[1][0], LiveCell(OwnFactor, Positive, "%.3f", own), Gap()}});
+    return Group("ttf (transit time factor)", {{mode[0][0], Label(CalculatedFactor)},
+                                               {mode[1][0], LiveCell(OwnFactor, Positive, "%.3f", own), Gap()}});
 }
 
 QWidget* TBuncherDlg::TableBox()
@@ -78,7 +79,8 @@ void TBuncherDlg::UpdateControls()
 void TBuncherDlg::CalcFromSettingFragment()
 {
     TRFBlockDlg::CalcFromSettingFragment();
-    if (const double phase_deg = FindBuncherPhase(buncher, arrival); HasValue(phase_deg)) buncher.phaseShift_deg = phase_deg;
+    if (const double phase_deg = FindBuncherPhase(buncher, arrival); HasValue(phase_deg))
+        buncher.phaseShift_deg = phase_deg;
 }
 
 void TBuncherDlg::CmPhaseVoltageOptimization()

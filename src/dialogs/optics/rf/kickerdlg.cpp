@@ -41,13 +41,16 @@ QWidget* TKickerDlg::GeometryBox()
 
 QWidget* TKickerDlg::TuningBox()
 {
-    const QList<Row> places = LiveChoice(FirstPosition, {std::begin(SeparatorPositionNames), std::end(SeparatorPositionNames)},
-                                         separator.tuneOnPosition);
-    return Group("Mode", LiveChoice(FindPosition, {SeparatorTuningNames[0], SeparatorTuningNames[1]}, separator.tuningMode)
-                             << Row{Group("Tuning on Position",
-                                          {places[0] + places[2] + places[4], places[1] + places[3] + places[5],
-                                           {LiveBox(AutoSetSlits, "Set slits automatically after tuning",
-                                                    separator.autoSetSlits)}})});
+    const QList<Row> places =
+        LiveChoice(FirstPosition, {std::begin(SeparatorPositionNames), std::end(SeparatorPositionNames)},
+                   separator.tuneOnPosition);
+    return Group(
+        "Mode",
+        LiveChoice(FindPosition, {SeparatorTuningNames[0], SeparatorTuningNames[1]}, separator.tuningMode)
+            << Row{Group("Tuning on Position",
+                         {places[0] + places[2] + places[4],
+                          places[1] + places[3] + places[5],
+                          {LiveBox(AutoSetSlits, "Set slits automatically after tuning", separator.autoSetSlits)}})});
 }
 
 QWidget* TKickerDlg::TableBox()

@@ -62,7 +62,7 @@ void TRFBlockDlg::ShowColumns(int first, const char* format, const std::function
 {
     for (int i = 0; i < 3; ++i) {
         const double value = arrival.Arrives() ? of(arrival.energy_MeVu[i], arrival.time_ns[i]) : NoValue;
-        SetText(first + i, HasValue(value) ? Format(format, value) : "---");
+        SetText(first + i, HasValue(value) ? Format(format, std::abs(value) < 0.005 ? 0 : value) : "---");
     }
 }
 

@@ -27,7 +27,8 @@ protected:
 
     void UpdateControls() override;
     void UpdateReferenceRow() override;
-    void ShowColumns(int first, const char* format, const std::function<double(double energy_MeVu, double time_ns)>& of);
+    void ShowColumns(int first, const char* format,
+                     const std::function<double(double energy_MeVu, double time_ns)>& of);
     double GetPhase(double time_ns, double shift_deg) const;    // of the field, 0 to 360 degrees
 
     RFGap& gap;

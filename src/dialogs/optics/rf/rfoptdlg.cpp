@@ -15,8 +15,8 @@
 
 #include <QtWidgets>
 
-// What was accepted last, and for which tuning mode (-1: none yet). The scan of target and wedge keeps its thicknesses in
-// the same record as these ranges.
+// What was accepted last, and for which tuning mode (-1: none yet). The scan of target and wedge keeps its thicknesses
+// in the same record as these ranges.
 struct AcceptedRanges {
     int tuningMode = -1;
     ScanOptimizationSettings ranges;
@@ -50,8 +50,9 @@ T_RFopt_Dlg::T_RFopt_Dlg(Host host, const BLOCK_Kicker& block, double largestKic
     SetText(Ok, "Make Analysis");
     SetText(Reaction, Projectile().GetName() + Format("(%.1f MeV/u) + ", Projectile().energy_MeVu) +
                           Blocks().Target().material.GetTitle(0) + " -> " + SettingFragment().GetName());
-    SetText(TuningMode, byPhase ? SeparatorTuningNames[0]
-                                : Format("%s: \"%s\"", SeparatorTuningNames[1], SeparatorPositionNames[TuneOnSlitCentre(block)]));
+    SetText(TuningMode,
+            byPhase ? SeparatorTuningNames[0]
+                    : Format("%s: \"%s\"", SeparatorTuningNames[1], SeparatorPositionNames[TuneOnSlitCentre(block)]));
     SetText(LogName, ExtractFileName(Paths().rfOptimisationFile, true));
     ShowRanges();
     On(DefaultRanges, [this] { SetDefaultRanges(), ShowRanges(); });

@@ -9,9 +9,9 @@ class BLOCK_Kicker;
 class T_RFopt_Dlg : public Dialog {
 public:
     enum {
-        FirstMin = 9203, FirstMax, FirstPoints, WidthMin, WidthMax, WidthPoints, DefaultRanges, Protons = 9215, Neutrons,
-        LogName, Browse, Reaction = 9220, PrimaryBeam, TuningMode = 9230, FirstWeight = 9231, FirstName = 9281,
-        MakeDefault = 10519
+        FirstMin = 9203, FirstMax, FirstPoints, WidthMin, WidthMax, WidthPoints, DefaultRanges,
+        Protons = 9215, Neutrons, LogName, Browse, Reaction = 9220, PrimaryBeam, TuningMode = 9230, FirstWeight = 9231,
+        FirstName = 9281, MakeDefault = 10519
     };
     T_RFopt_Dlg(Host host, const BLOCK_Kicker& block, double largestKick_mm);
 

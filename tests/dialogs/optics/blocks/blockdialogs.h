@@ -87,7 +87,10 @@ struct BlockDialogs : TestExperiment {
             if (auto* one = dynamic_cast<W*>(child)) found.push_back(one);
         return found;
     }
-    static std::string Report(const QWidget& owner) { return Windows<TListWin>(owner).back()->GetPageText().toStdString(); }
+    static std::string Report(const QWidget& owner)
+    {
+        return Windows<TListWin>(owner).back()->GetPageText().toStdString();
+    }
     static const Plot& LastPlot(const QWidget& owner) { return Windows<TGraph>(owner).back()->GetPlot(); }
     static const std::vector<Curve>& Curves(const Plot& plot, int pane)
     {

@@ -55,12 +55,17 @@ struct Kind {
 };
 
 const Kind Kinds[] = {
-    {"Dipole", Dipole, [](Dialog& d) {
+    {"Dipole", Dipole,
+     [](Dialog& d) {
          Do(d, {{TDOB::ElementModeButton}, {TBrhoDlg::Angle, "12.3456789"}, {TDOB::FromPrevious}});
          CalculateDipole(d);
      }},
-    {"Wien", Wien, [](Dialog& d) {
-         Do(d, {{TDOB::ElementModeButton}, {TWienDlg::FilterLength, "2"}, {TDOB::Value, "2000.123456"}, {TDOB::FromPrevious}});
+    {"Wien", Wien,
+     [](Dialog& d) {
+         Do(d, {{TDOB::ElementModeButton},
+                {TWienDlg::FilterLength, "2"},
+                {TDOB::Value, "2000.123456"},
+                {TDOB::FromPrevious}});
          DoBehind(d, TWienDlg::CalculateMatrix, {});
      }},
     {"BeamLine", Drift, [](Dialog& d) { Press(d, TDriftDlg::ShowBrho); }, DriftMode::BeamLine},
@@ -70,19 +75,36 @@ const Kind Kinds[] = {
     {"EQuad", Drift, [](Dialog& d) { CalculateElement(d, TDriftDlg::EQuadSettings, "50.1234567"); },
      DriftMode::ElectricQuadrupole},
     {"Rotation", Rotate, [](Dialog& d) { Pick(d, TRotateDlg::Angle, 2); }},
-    {"Shift", Shift, [](Dialog& d) { Do(d, {{TShiftDlg::Centimetres}, {TShiftDlg::X, "0.123456"}}); }},
-    {"Deflector", ElecDip, [](Dialog& d) {
+    {"Shift", Shift,
+     [](Dialog& d) {
+         Do(d, {{TShiftDlg::Centimetres}, {TShiftDlg::X, "0.123456"}});
+     }},
+    {"Deflector", ElecDip,
+     [](Dialog& d) {
          Do(d, {{TDOB::ElementModeButton}, {TElecDipoleDlg::Angle, "5.123456"}, {TDOB::FromPrevious},
                 {TElecDipoleDlg::MatrixCalculations}});
      }},
-    {"GasFilled", GasFS, [](Dialog& d) { Do(d, {{TGNSDlg::Pressure, "1.23456"}, {TDOB::FromPrevious}}); }},
-    {"Compensating", CompDip, [](Dialog& d) {
+    {"GasFilled", GasFS,
+     [](Dialog& d) {
+         Do(d, {{TGNSDlg::Pressure, "1.23456"}, {TDOB::FromPrevious}});
+     }},
+    {"Compensating", CompDip,
+     [](Dialog& d) {
          Do(d, {{TD6Dlg::Inclination, "7.123456"}, {TDOB::FromPrevious}, {TD6Dlg::FindMinimum}});
          CalculateDipole(d);
      }},
-    {"Separator", RFsepar, [](Dialog& d) { Do(d, {{TKickerDlg::FirstPosition + 3}, {TDOB::FromPrevious}}); }},
-    {"Buncher", RFbuncher, [](Dialog& d) { Do(d, {{TDOB::Value + 1, "1500"}, {TDOB::FromPrevious}}); }},
-    {"Solenoid", Solenoid, [](Dialog& d) { Do(d, {{TSolDlg::CoilLength, "1.234567"}, {TDOB::FromPrevious}}); }},
+    {"Separator", RFsepar,
+     [](Dialog& d) {
+         Do(d, {{TKickerDlg::FirstPosition + 3}, {TDOB::FromPrevious}});
+     }},
+    {"Buncher", RFbuncher,
+     [](Dialog& d) {
+         Do(d, {{TDOB::Value + 1, "1500"}, {TDOB::FromPrevious}});
+     }},
+    {"Solenoid", Solenoid,
+     [](Dialog& d) {
+         Do(d, {{TSolDlg::CoilLength, "1.234567"}, {TDOB::FromPrevious}});
+     }},
     {"Delay", Delay, [](Dialog& d) {
          Do(d, {{TDelayDlg::TimeSection}, {TDelayDlg::TimeSection + TDelayDlg::RegionValue, "0.123456"}});
      }}};
@@ -153,7 +175,8 @@ TEST_P(EveryKind, CancelAndAnIdleOkLeaveTheDocumentAsItWas)
             if (d.Has(TDOB::FromNext)) Press(d, TDOB::FromNext);
             user.answers.assign(20, Answer::Yes);
             switch (GetParam().kind) {
-                case Dipole: case CompDip: CalculateDipole(d); break;
+                case CompDip: Press(d, TD6Dlg::FindMinimum); [[fallthrough]];
+                case Dipole: CalculateDipole(d); break;
                 case ElecDip: Press(d, TElecDipoleDlg::MatrixCalculations); break;
                 case Wien: DoBehind(d, TWienDlg::CalculateMatrix, {}); break;
                 case Drift:    // as the other kind of element
@@ -193,7 +216,8 @@ INSTANTIATE_TEST_SUITE_P(, EveryKind, testing::ValuesIn(Kinds), [](const auto& i
 
 TEST_F(BlockDialogs, OkRefusesImpossibleValues)
 {
-    constexpr int time = TDelayDlg::TimeSection, efficiency = TDelayDlg::EfficiencySection, value = TDelayDlg::RegionValue;
+    constexpr int time = TDelayDlg::TimeSection, efficiency = TDelayDlg::EfficiencySection,
+                  value = TDelayDlg::RegionValue;
     const struct { const char* what; BlockKind kind; int press; Step bad; } cases[] = {
         {"no number", Dipole, 0, {TDOB::Value + 1, "1.2.3"}},
         {"empty", Shift, 0, {TShiftDlg::AngleY, ""}},

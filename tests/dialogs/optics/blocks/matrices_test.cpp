@@ -122,7 +122,8 @@ TEST_F(Matrices, OfAnElectrostaticQuadrupoleOnTheQuestionOfOk)
     Press(dialog, TEQuadDlg::FixRigidity);
     user.answers = {Answer::Yes};
     DoBehind(dialog, Dialog::Ok, {});
-    ExpectMatrixOf({.length_m = 0.6, .potential_V = [](double x, double y) { return 150e3 * (x * x - y * y) / 4e-4; }}, lens);
+    ExpectMatrixOf({.length_m = 0.6, .potential_V = [](double x, double y) { return 150e3 * (x * x - y * y) / 4e-4; }},
+                   lens);
 }
 
 TEST_F(Matrices, OfACylindricalDeflector)

@@ -61,7 +61,8 @@ TEST_F(RFDialogs, ATunedBuncherNarrowsTheMomenta)
 TEST_F(RFDialogs, APhaseThatStopsTheIonsIsNoCandidate)
 {
     B dialog(host, Append<BLOCK_Buncher>(BlockKind::RFbuncher));
-    Do(dialog, {{B::Value + 1, "600000"}, {B::OwnFrequencyChoice}, {B::OwnFrequency, "1"}, {B::FromPrevious}, {B::Plots}});
+    Do(dialog,
+       {{B::Value + 1, "600000"}, {B::OwnFrequencyChoice}, {B::OwnFrequency, "1"}, {B::FromPrevious}, {B::Plots}});
     for (int i = 0; i < 3; ++i) EXPECT_GT(dialog.Number(B::Results + i), 0);
     const std::vector<double>& spread = Curves(LastPlot(dialog), 2)[2].y;
     EXPECT_GT(std::ranges::count(spread, NoValue), 10);

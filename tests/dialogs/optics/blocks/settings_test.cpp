@@ -107,6 +107,13 @@ TEST_F(BlockDialogs, AWienFilterKeepsItsVelocityAndItsDispersion)
     Do(dialog, {{W::KeepDispersion}, {W::FromPrevious}});
     EXPECT_NEAR(filter.field_kVm, 3000, 0.01);
     EXPECT_EQ(dialog.Text(W::Dispersion), dispersion);
+
+    // Tuned from outside the dialog, the map follows too.
+    const double before = filter.matrix(2, 5);
+    filter.fieldMode = BLOCK_Wien::ChangeB;
+    filter.field_kVm /= 2;
+    TuneBlockForFragment(filter);
+    EXPECT_NEAR(filter.matrix(2, 5), before / 2, 1e-6);
 }
 
 TEST_F(BlockDialogs, CoilOfASolenoid)
@@ -190,7 +197,8 @@ TEST_F(BlockDialogs, ADelayOfOneHalfLifeHalvesTheRateAndAFileTakesItsShare)
     EXPECT_NEAR(half / before, 0.5, 0.003);
 
     constexpr int file = D::RateSection + D::RegionValue;
-    user.names = {WriteTable("short.eff", "3 0 0\n1 0.5\n2 0.4\n"), SourceFolder() + "data/package/calibrations/gas_cell.eff"};
+    user.names = {WriteTable("short.eff", "3 0 0\n1 0.5\n2 0.4\n"),
+                  SourceFolder() + "data/package/calibrations/gas_cell.eff"};
     DoBehind(dialog, file, {{TDelayFileDlg::OpenFile}});
     EXPECT_EQ(user.heard.back(), "n_row parameter > actual row number | short.eff");
     EXPECT_EQ(dialog.Text(file), "---");

@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 
 #include "analysis/chains/commands.h"
+#include "analysis/montecarlo/commands.h"
 #include "analysis/stopping/commands.h"
 #include "analysis/chargestates/commands.h"
 #include "analysis/distributions/commands.h"
@@ -56,6 +57,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindStoppingPlots(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); },
                       [this] { return documents.GetDocumentName(); });
     BindPlotOptions(Here());
+    BindMonteCarloCommands(Here());
     BindDatabaseCommands(Here());
     BindMechanismCommands(Here());
     BindMaterialDialogs(Here());

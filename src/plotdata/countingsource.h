@@ -11,6 +11,7 @@ public:
     void Restart() override;
     std::vector<RateLine> GetRates() const override;    // sum, speed and GetEfficiencyLine
 
+    virtual bool IsOutdated() const { return false; }    // what it draws from is gone: it has no more events
     int64_t GetTried() const { return tried; }
     int64_t GetAccepted() const { return accepted; }
 

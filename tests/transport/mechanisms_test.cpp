@@ -1,7 +1,7 @@
 // The other reactions through a line of one dipole, against numbers worked out by hand and single fragments.
 
-#include "ca48line.h"
 #include "nucdata/collision/fusioncompound.h"
+#include "onedipole.h"
 #include "reactions/matrixkinem.h"
 
 #include <gtest/gtest.h>
@@ -9,46 +9,6 @@
 #include <random>
 
 namespace {
-
-// A thin target, and a dipole with 30 mm per percent.
-struct OneDipole {
-    BLOCK_D* dipole;
-
-    OneDipole(int mechanism, const Cproj& beam, const Compound& target)
-    {
-        Settings() = {};
-        Options().EnergyStragShape = 0;
-        Options().mechanism = mechanism;
-        Projectile() = beam;
-        Blocks() = BlockList();
-        Blocks().Target().material = target;
-        Blocks().Target().material.SetDefect(0, true);
-        Blocks().Stripper().material.SetThickness(0, ThicknessUnit::MgCm2);
-        BeamEmittance() = BEAM(0.1, 0.1, 0.1, 0.1, 0, 0.01);
-        BeamAxisOffset() = BEAM();
-        dipole = static_cast<BLOCK_D*>(CreateBlock(BlockKind::Dipole));
-        dipole->SetLength(8.75, true);
-        dipole->StoreSEMethod(ElementMode::Section);
-        dipole->matrix.SetUnit();
-        for (int k = 0; k < 4; ++k) dipole->matrix(k, k) = -1;
-        dipole->matrix(0, 5) = 30;
-        dipole->acceptanceShape = 0;
-        for (BLOCK_Component& plane : dipole->planes) plane.slits.SetUsed(false);
-        ResultColumns().InitTable();
-        AssignChargeSections();
-        RecalculateOptics();
-    }
-
-    static Ccalc Transmit(int Z, int N)
-    {
-        SettingFragment().SetBareZN(Z, N);
-        TuneForSettingFragment();
-        Ccalc record(Creglage(Z, N));
-        record.SetResultsToOne();
-        TransmitNucleus(record, {.store = true, .keepAllRates = true});
-        return record;
-    }
-};
 
 Compound Target(int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); }
 

@@ -12,12 +12,6 @@
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
 
-bool& MonteCarloDialogOpen()
-{
-    static bool open = false;
-    return open;
-}
-
 std::vector<Ccalc> GetListedNuclei()
 {
     const std::string& name = Paths().monteCarloIsotopeListFile;

@@ -25,6 +25,3 @@ std::unique_ptr<TransmissionRun> MakeTransmissionRun(User& user, const MonteCarl
 
 // The empty plot of a run: texts, and axes that hold its first few rays.
 Plot MakeTransmissionPlot(const MonteCarloRequest& request, TransmissionRun& run);
-
-// While the dialog of the Monte Carlo transmission is open, no other line may take the place of the present one.
-bool& MonteCarloDialogOpen();

@@ -46,7 +46,7 @@ public:
     const TransPlot_component& GetAxis(int axis) const { return axes[axis]; }
     double GetEnvelopeLength() const;             // m
     double GetRate() const;                       // pps, behind the last block and the gates
-    bool IsOutdated() const;
+    bool IsOutdated() const override;
     void ShowCounters() const;                    // the counters of the blocks become those of this run
 
     std::function<void(double percent)> onFileProgress = [](double) {};    // below 0: the file is closed

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/window/canvas.h"
+#include "plots/window/runcontrol.h"
 
 #include <QtWidgets>
 
@@ -15,7 +16,7 @@ PlotHabits& LastPlotHabits()
 
 TGraph::TGraph(Host host, Plot shown, std::unique_ptr<EventSource> events)
     : QMainWindow(host.parent), user(host.user), commands(host.commands), plot(std::move(shown)),
-      source(std::move(events)), canvas(new PlotCanvas(plot))
+      canvas(new PlotCanvas(plot))
 {
     setAttribute(Qt::WA_DeleteOnClose);
     std::string title = StripDollarSigns(plot.title);
@@ -43,6 +44,7 @@ TGraph::TGraph(Host host, Plot shown, std::unique_ptr<EventSource> events)
     canvas->openPane = [this](int pane) { tools.Run(FirstPane + pane); };
     canvas->peakDoubleClicked = [this](int pane, int peak) { OnPeakDoubleClicked(pane, peak); };
 
+    if (IsMonteCarlo(plot.kind)) runControl = new RunControl(*this, user, std::move(events));
     BindViewCommands();
     BindDialogCommands();
     BindOutputCommands();
@@ -71,7 +73,7 @@ bool TGraph::WaitsForRun() const
 {
     // The copy of a pane has its counts and no run of its own.
     const auto* grid = Shows<CountGrid>() ? &std::get<CountGrid>(plot.panes.front().content) : nullptr;
-    const bool counted = grid && grid->GetColumns() > 0 && !source;
+    const bool counted = grid && grid->GetColumns() > 0 && !(runControl && runControl->GetSource());
     return IsMonteCarlo(plot.kind) && runState == RunState::NotStarted && !counted;
 }
 

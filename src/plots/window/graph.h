@@ -6,6 +6,7 @@
 
 class PlotCanvas;
 class QToolBar;
+class RunControl;
 enum class PagePart;
 
 // The window in which every plot is shown: the sheet, a tool box by the kind of the plot, and a menu.
@@ -34,6 +35,7 @@ public:
     void Redraw();                         // after a change of the plot
 
     // While a run goes on the tools are hidden and the mouse changes nothing; some tools wait for the first run.
+    RunControl& GetRun() { return *runControl; }    // plots/window/runcontrol.h; of a Monte Carlo plot only
     void SetRunState(RunState state);
     RunState GetRunState() const { return runState; }
     bool IsRunning() const { return runState == RunState::Running || runState == RunState::Continued; }
@@ -75,10 +77,10 @@ private:
     User& user;
     Commands& commands;    // of the program
     Plot plot;
-    std::unique_ptr<EventSource> source;
     Commands tools;
     PlotCanvas* canvas;
     QToolBar* toolBox = nullptr;
+    RunControl* runControl = nullptr;
     RunState runState = RunState::NotStarted;
 };
 

@@ -8,7 +8,7 @@
 #include "dialogs/optics/design/setupquaddlg.h"
 #include "dialogs/optics/design/spectrometerdlg.h"
 #include "dialogs/optics/matrix/calculatormatrixdlg.h"
-#include "montecarlo/run/runsetup.h"
+#include "montecarlo/run/dialogopen.h"
 #include "windows/blockdialogs.h"
 
 #include <QtWidgets>

@@ -1,0 +1,119 @@
+// Single rays as a second opinion on the distribution method.
+
+#include "../raytest.h"
+
+#include "beamline/blocks/block_gfs.h"
+#include "nucdata/collision/fusioncompound.h"
+
+namespace {
+
+class AgainstEngine : public RayTest {
+protected:
+    // Relative tolerances.
+    static void Compare(const Ccalc& record, BLOCK& block, double ofTransmission, double ofWidths, int rays = 60000)
+    {
+        SCOPED_TRACE(block.GetName());
+        const double transmission = CalcRateAfterBlock(record, &block, true) /
+                                    CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
+        distribution momenta = block.momentumOut, positions = block.planes[0].positionOut, angles = block.planes[1].angle;
+        const double energy = EnergyFromMomentum(record, momenta.GetMean());
+        const RaySample first(record, At(RayQuantity::Energy, &block), At(RayQuantity::Momentum, &block), rays);
+        const RaySample second(record, At(RayQuantity::X, &block), At(RayQuantity::AngleY, &block), rays);
+        EXPECT_NEAR(first.Transmission() / transmission, 1, ofTransmission);
+        EXPECT_NEAR(first.x.Mean() / energy, 1, 0.01);
+        EXPECT_NEAR(first.y.Width() / momenta.GetSigma(), 1, ofWidths);
+        EXPECT_NEAR(second.x.Width() / positions.GetSigma(), 1, ofWidths);
+        EXPECT_NEAR(second.y.Width() / angles.GetSigma(), 1, ofWidths);
+    }
+};
+
+Compound Foil(int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); }
+
+}    // namespace
+
+TEST_F(AgainstEngine, FragmentBehindTheWedge)
+{
+    for (BLOCK* block : ListRayBlocks()) Compare(line.Transmit(16, 26), *block, 0.05, 0.1);
+}
+
+TEST_F(AgainstEngine, OtherModelsOfVelocityAndAStripperThatMakesFragments)
+{
+    const struct { const char* what; int velocity, width; double asymmetry, stripper_mgcm2; } cases[] = {
+        {"Borrel", 1, 0, 0, 0}, {"convolution", 3, 3, 0, 0}, {"asymmetric", 5, 1, 30, 0}, {"stripper", 0, 0, 0, 300}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Options().velocityMethod = c.velocity;
+        Options().widthMethod = c.width;
+        Options().Asymmetry = c.asymmetry;
+        Blocks().Stripper().material = Foil(13, c.stripper_mgcm2);
+        Compare(line.Transmit(16, 26), Blocks().Stripper(), 0.03, 0.1);
+    }
+}
+
+TEST_F(AgainstEngine, ResidueInAGasFilledSeparator)
+{
+    const Cproj beam(20, 28, 20, 4.6, 1, IntensityUnit::pnA);
+    FusionCompound().Set(beam, Foil(62, 0.4));
+    const OneDipole one(Mechanism::FusionResidue, beam, Foil(62, 0.4));
+    DeleteBlock(one.dipole);
+    auto& separator = *static_cast<BLOCK_GFS*>(CreateBlock(BlockKind::GasFS));
+    separator.SetPressure(1);
+    separator.tuneOnMeanCharge = true;
+    separator.matrix.SetUnit();
+    for (int k = 0; k < 4; ++k) separator.matrix(k, k) = -1;
+    separator.matrix(0, 5) = 10;
+    separator.planes[0].slits.SetSlits(-40, 40, true);
+    separator.planes[0].slits.SetUsed(true);
+    separator.planes[1].slits.SetUsed(false);
+    ResultColumns().InitTable();
+    AssignChargeSections();
+    RecalculateOptics();
+    const Ccalc record = one.Transmit(82, 112);
+    Compare(record, Blocks().Stripper(), 0.05, 0.1, 20000);
+    Compare(one.Transmit(82, 112), separator, 0.05, 0.1, 20000);
+}
+
+TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
+{
+    const OneDipole one(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Foil(82, 20));
+    for (BLOCK_Component& plane : one.dipole->planes) plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 50;
+    Compare(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
+}
+
+TEST_F(AgainstEngine, HeavyBeamInOneChargeState)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(92, 146, 80, 80, 1, IntensityUnit::pnA), Foil(4, 50));
+    Options().chargeStatesOn = Options().charge = 1;
+    one.dipole->SetZmQ(3);
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    SettingFragment().SetBareZN(92, 146);
+    SettingFragment().SetCharge(0, 89);
+    SettingFragment().SetFlag(true);
+    TuneForSettingFragment();
+    Ccalc record(SettingFragment());
+    TransmitNucleus(record, {.store = true, .keepAllRates = true});
+    ASSERT_LT(record.Get(ColTotalTransmission), 0.6);
+    Compare(record, *one.dipole, 0.05, 0.1);
+}
+
+TEST_F(AgainstEngine, ProductOfASecondTarget)
+{
+    line.wedge->material = Foil(4, 200);
+    line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+    line.wedge->SetProductionTarget(true);
+    Settings().secTarget.method = 2;
+    ResetSecondaryProductRange();
+    ResultColumns().InitTable();
+    RunMonitorThatNeverStops monitor;
+    CurrentNucleus().SetBareZN(16, 26);
+    CalcNucleusTransmission(monitor);
+
+    Options().mechanism = MechanismSecondaryTarget;
+    const Ccalc record = line.Transmit(15, 25);
+    const double momentum = distribution(line.wedge->momentumOut).GetMean();
+    const RaySample rays(record, At(RayQuantity::Momentum, line.wedge), At(RayQuantity::X, line.wedge), 20000);
+    EXPECT_NEAR(rays.x.Mean() / momentum, 1, 0.005);
+    EXPECT_NEAR(rays.record.GetProduction() * rays.Transmission() / CalcRateAfterBlock(record, line.wedge, true), 1, 0.05);
+    EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
+}

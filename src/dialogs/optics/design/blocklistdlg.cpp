@@ -92,6 +92,20 @@ void TBlockListDlg::FillBlockList(int row)
     ShowSelection();
 }
 
+// In the colours of the table, whatever the theme, and the same in the selected row.
+static QIcon RowIcon(const QTreeWidget& table, const char* name)
+{
+    QPixmap picture(table.iconSize() * table.devicePixelRatioF());
+    picture.fill(Qt::transparent);
+    {
+        QPainter painter(&picture);
+        DrawIcon(painter, picture.rect(), name, table.palette().color(QPalette::Text));
+    }
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected);
+    return icon;
+}
+
 void TBlockListDlg::ShowRows()
 {
     const QFontMetrics metrics = table->fontMetrics();
@@ -106,7 +120,7 @@ void TBlockListDlg::ShowRows()
         const char* icon = BlockIcon(*blocks[row]);
         if (item.data(0, Qt::UserRole).toByteArray() != icon) {
             item.setData(0, Qt::UserRole, QByteArray(icon));
-            item.setIcon(0, Icon(icon));
+            item.setIcon(0, RowIcon(*table, icon));
         }
         const std::vector<std::string> texts = DescribeBlock(*blocks[row]);
         for (int i = 0; i < int(texts.size()); ++i) {

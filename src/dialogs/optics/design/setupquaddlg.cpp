@@ -253,7 +253,7 @@ void TSetupQuadDlg::Switched(int id)
     else {
         SlitLimits& slits = block.planes[id - UseSlits].slits;
         slits.SetUsed(on);
-        if (!on) slits.SetShown(false);
+        slits.SetShown(on);    // slits that cut must not be missing from the panes and plots
     }
     refreshPending = true;
     FillBlockList(Chosen(List));

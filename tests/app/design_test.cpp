@@ -271,6 +271,11 @@ TEST_F(OwnSeparator, ChangedAtRandom)
     };
     OpenFile(example);
     frame.show();
+    Rate();
+    const auto windows = [] { return std::ranges::count_if(QApplication::topLevelWidgets(), &QWidget::isVisible); };
+    const auto before = windows();
+    Choose(BrhoPlot);
+    ASSERT_EQ(windows(), before + 1);
     std::vector<std::string> documents;
     int kinds = 0;
     const auto step = [&](S& design) {
@@ -305,7 +310,6 @@ TEST_F(OwnSeparator, ChangedAtRandom)
         });
         Choose(Tune);
         EXPECT_GE(Rate(), 0);
-        if (round % 4 == 0) commands.Run(BrhoPlot);
     }
     for (const std::string& text : documents) {
         WriteWholeFile(folder + "/step.kcn", text);

@@ -55,8 +55,10 @@ std::optional<Contour> Contour::Read(const std::string& path, std::string* comme
             remarks += lines.line.substr(1) + "\r\n";
             continue;
         }
-        double x = NoValue, y = NoValue;
-        ScanDouble(y, ScanDouble(x, lines.line.c_str()));
+        const char* first = SkipSeparators(lines.line.c_str());
+        const char* second = SkipSeparators(FindSeparator(first));
+        if (!second) continue;
+        const double x = ReadNumber(first).value_or(NoValue), y = ReadNumber(second).value_or(NoValue);
         if (HasValue(FiniteOrNoValue(x)) && HasValue(FiniteOrNoValue(y))) gate.AddPoint(x, y);
     }
     if (gate.points.empty()) return {};

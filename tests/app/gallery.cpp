@@ -10,10 +10,13 @@
 #include "app/recentfiles.h"
 #include "beamline/blocks/block_d.h"
 #include "dialogs/optics/magnets/brhodlg.h"
+#include "exampleplots.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/compound.h"
 #include "platform/options.h"
 #include "platform/userdir.h"
+#include "plots/window/canvas.h"
+#include "plots/window/graph.h"
 #include "scripteduser.h"
 #include "utilities/commands.h"
 #include "windows/blockdialogs/accdlg.h"
@@ -121,6 +124,15 @@ int main(int argc, char** argv)
     TPTDlg({&frame, user, commands}).exec();
     takePicture("Compounds");
     TCompoundDlg({&frame, user, commands}, material).exec();
+
+    // A plot of each content, on the screen and as a page.
+    for (auto& [name, plot] : ExamplePlots()) {
+        TGraph* graph = ShowPlot({&frame, user, commands}, std::move(plot));
+        graph->resize(800, 600);
+        graph->grab().save(folder + QString::fromStdString(name) + ".png");
+        graph->Canvas().Save(folder.toStdString() + name + ".pdf");
+        graph->close();
+    }
 
     auto* list = new TListWin({&frame, user, commands}, "Yields");
     for (const char* line : {"$48$Ca + $9$Be, B~rho~ = 3.42 Tm", "\n", "  A   Z    rate (pps)"}) list->AddLine(line);

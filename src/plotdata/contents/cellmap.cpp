@@ -25,7 +25,8 @@ std::vector<color35_class> ReadChartClasses(const std::string& path)
         const size_t second = lines.line.find('"', first + 1);
         if (second == std::string::npos) continue;
         entry.name = lines.line.substr(first + 1, second - first - 1);
-        entry.colour = ColourFromNumber(ReadInteger(SkipSeparators(lines.line.c_str() + second + 1)).value_or(0));
+        const char* number = SkipSeparators(lines.line.c_str() + second + 1);
+        entry.colour = ColourFromNumber(number ? ReadInteger(number).value_or(0) : 0);
     }
     return classes;
 }

@@ -88,7 +88,7 @@ void PaintLabels(QPainter& painter, std::vector<PaintedCell> cells, const CellMa
     };
     IdentTextOptions options = map.texts.value_or(IdentTextOptions());
     if (map.xAxisKind < 0 || map.yAxisKind < 0) options.labelStyle.show = 2;
-    const double leastSize = std::max(6 / GetPixelsPerUnit(painter), 1.);
+    const double leastSize = std::max(6 / GetPixelsPerUnit(painter), 0.5);
     const CellLine name(options.labelStyle, largest, leastSize, textsBy([&](const MapCell& cell) {
         Celement nucleus;
         return map.FindNucleus(cell, nucleus) ? nucleus.GetName(10) : "";

@@ -117,7 +117,7 @@ PlotLayout LayOut(const Plot& plot, QRectF area, const PlotLook& look)
 
     PlotLayout layout;
     layout.titleFont = font(22, 19, true);
-    layout.titleFont.setFamily("Times");
+    layout.titleFont.setFamilies({"Times", "Liberation Serif", "Nimbus Roman"});
     layout.titleFont.setStyleHint(QFont::Serif);
     layout.lineFont = font(12.5, 11.5);
     layout.smallFont = font(10, 9);

@@ -32,6 +32,7 @@ static void PaintLabels(QPainter& painter, const std::vector<GridLabel>& labels,
     placer.Block(layout.title);
     QFont font = layout.labelFont;
     font.setBold(true);
+    font.setPixelSize(qRound(1.15 * font.pixelSize()));    // raised digits need some room for their outline
     for (const auto& [x, y, text] : labels) {
         if (!axes.Contains(x, y)) continue;
         QRectF place(0, 0, TextWidth(text, font) + 2, LineHeight(font) + 1);

@@ -85,7 +85,7 @@ static void PaintPane(QPainter& painter, const TMyPlot& pane, const PaneLayout& 
     painter.setClipRect(layout.frame.toAlignedRect(), Qt::IntersectClip);
     std::visit([&](const auto& content) { PaintContent(painter, content, pane, layout); }, pane.content);
     painter.restore();
-    if (pane.gate && pane.gate->closed) PaintGate(painter, pane, layout);
+    PaintGate(painter, pane, layout);
     PaintFrame(painter, pane, layout);
 
     if (const auto* set = std::get_if<CurveSet>(&pane.content)) PaintCurveLegends(painter, *set, pane, layout);

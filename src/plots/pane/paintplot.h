@@ -5,7 +5,7 @@
 class QPainter;
 
 // All that screen, picture files and paper run. It changes nothing, and is dark on white in every theme.
-// An unfinished gate and the readout are left to the window.
+// The readout is left to the window.
 PlotLayout PaintPlot(QPainter& painter, QRectF area, const Plot& plot, const PlotLook& look = {});
 
 void PaintGate(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout);

@@ -7,7 +7,7 @@
 
 QFont PlotFont(double size, bool bold)
 {
-    QFont font("Arial");
+    QFont font(QStringList{"Arial", "Liberation Sans", "Nimbus Sans", "Helvetica"});
     font.setStyleHint(QFont::SansSerif);
     font.setHintingPreference(QFont::PreferVerticalHinting);    // the same widths on the screen and on paper
     font.setPixelSize(std::max(qRound(size), 4));

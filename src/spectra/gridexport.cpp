@@ -17,9 +17,10 @@ static std::string WriteZarlHeader(const CountGrid& grid)
 
 static std::string WriteAsciiHeader(const CountGrid& grid)
 {
-    return Format("%d %d 0 - header: dimension x,y \n%f %f 0 - header: x-axis (min,max)\n%f %f 0 - header: y-axis (min,max)\n",
-                  grid.GetColumns(), grid.GetRows(), grid.GetX(0), grid.GetX(grid.GetColumns() - 1), grid.GetY(0),
-                  grid.GetY(grid.GetRows() - 1));
+    return Format(
+        "%d %d 0 - header: dimension x,y \n%f %f 0 - header: x-axis (min,max)\n%f %f 0 - header: y-axis (min,max)\n",
+        grid.GetColumns(), grid.GetRows(), grid.GetX(0), grid.GetX(grid.GetColumns() - 1), grid.GetY(0),
+        grid.GetY(grid.GetRows() - 1));
 }
 
 std::string WriteGridAsSpectrum(const CountGrid& grid, const std::string& fileName)

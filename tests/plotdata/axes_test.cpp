@@ -44,8 +44,9 @@ TEST(PlotAxes, UnzoomGivesTheViewThatWasSetUp)
     std::mt19937 random(3);
     for (int trial = 0; trial < 200; ++trial) {
         TMyPlot pane;
-        pane.SetupAxes({"x", trial % 2 ? ValueRange{10, -2} : ValueRange{1, 50}, trial % 4 == 2 ? Scale::Log : Scale::Linear},
-                       {"y", {0, 700}, trial % 3 ? Scale::Linear : Scale::Log}, Headroom::Wide);
+        pane.SetupAxes(
+            {"x", trial % 2 ? ValueRange{10, -2} : ValueRange{1, 50}, trial % 4 == 2 ? Scale::Log : Scale::Linear},
+            {"y", {0, 700}, trial % 3 ? Scale::Linear : Scale::Log}, Headroom::Wide);
         const PlotAxes home = pane.axes;
         std::string steps = "zzzrrrssll";
         std::ranges::shuffle(steps, random);
@@ -69,8 +70,10 @@ TEST(Ticks, StandAtRoundNumbers)
     EXPECT_THAT(Numbers({0, 100}, Scale::Linear, Direction::Across),
                 ElementsAre("0", "10", "20", "30", "40", "50", "60", "70", "80", "90"));
     EXPECT_THAT(Numbers({0, 100}, Scale::Linear, Direction::Up), ElementsAre("0", "20", "40", "60", "80"));
-    EXPECT_THAT(Numbers({0, 50000}, Scale::Linear, Direction::Across), ElementsAre("0", "10000", "20000", "30000", "40000"));
-    EXPECT_THAT(Numbers({0, 1e-14}, Scale::Linear, Direction::Up), ElementsAre("0", "2e-15", "4e-15", "6e-15", "8e-15"));
+    EXPECT_THAT(Numbers({0, 50000}, Scale::Linear, Direction::Across),
+                ElementsAre("0", "10000", "20000", "30000", "40000"));
+    EXPECT_THAT(Numbers({0, 1e-14}, Scale::Linear, Direction::Up),
+                ElementsAre("0", "2e-15", "4e-15", "6e-15", "8e-15"));
     EXPECT_THAT(Numbers({1, 100}, Scale::Log, Direction::Up), ElementsAre("1e+0", "2", "5", "1e+1", "2", "5", "1e+2"));
 
     PlotAxis axis("", {0, 100});
@@ -91,7 +94,8 @@ TEST(Ticks, EveryZoomKeepsTwoNumbersThatDiffer)
                     for (const Tick& tick : MakeTicks(direction == Direction::Up ? axes.y : axes.x, direction))
                         if (!tick.text.empty()) texts.insert(tick.text);
                     ASSERT_GE(texts.size(), 2u) << range.low << " after " << zooms;
-                    for (const std::string& text : texts) ASSERT_TRUE(texts.count(text) == 1 || text == "2" || text == "5") << text;
+                    for (const std::string& text : texts)
+                        ASSERT_TRUE(texts.count(text) == 1 || text == "2" || text == "5") << text;
                 }
         }
 }

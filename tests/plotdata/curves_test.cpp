@@ -43,7 +43,8 @@ TEST(CurveStatistics, OfAGaussian)
 
 TEST(CurveStatistics, ListLeavesOutEmptyCurves)
 {
-    const Plot plot = PlotOf({CurveOf({{0, 0}, {1, 0}}), CurveOf({{0, 0}, {1, 4}, {2, 0}}, "$48$Ca behind the last slits")}, Line);
+    const Plot plot =
+        PlotOf({CurveOf({{0, 0}, {1, 0}}), CurveOf({{0, 0}, {1, 4}, {2, 0}}, "$48$Ca behind the last slits")}, Line);
     const std::vector<std::string> lines = MakeStatisticsLines(plot, 0);
     ASSERT_EQ(lines.size(), 6u);
     EXPECT_THAT(lines[5], testing::StartsWith("02|  48Ca behind the l| +1.0000e+00 | +1.0000e+00 | 4.000e+00 |"));
@@ -61,8 +62,9 @@ TEST(CurveTable, KeepsNegativeValuesGapsAndSmallAbscissae)
 
     Curve measured = CurveOf({{1.5, -7}}, " ");
     measured.yError = {0.5};
-    EXPECT_EQ(WriteTable(PlotOf({CurveOf({{0, NoValue}, {1, 2}}), measured}, Line), 0),
-              "x1\ta\tx2\tY\tERR_Y\t\n0.000000\t-\t1.500000\t-7        \t0.5       \t\n1.000000\t2         \t-\t-\t-\t\n");
+    EXPECT_EQ(
+        WriteTable(PlotOf({CurveOf({{0, NoValue}, {1, 2}}), measured}, Line), 0),
+        "x1\ta\tx2\tY\tERR_Y\t\n0.000000\t-\t1.500000\t-7        \t0.5       \t\n1.000000\t2         \t-\t-\t-\t\n");
 }
 
 TEST(CurveInterpolation, FollowsKnownFunctions)
@@ -87,7 +89,8 @@ TEST(CurvePath, BreaksAtGapsAndIsCutAtTheFrame)
     PlotAxes axes;
     axes.Set({0, 10}, Scale::Linear, {0, 10}, Scale::Linear);
     for (CurveMethod method : {Line, TwoPoints, ThreePoints, Spline, HorizontalSteps, VerticalSteps})
-        EXPECT_EQ(TraceCurve(CurveOf({{1, 1}, {2, 2}, {3, NoValue}, {4, 4}, {5, 5}}), method, axes).size(), 2u) << int(method);
+        EXPECT_EQ(TraceCurve(CurveOf({{1, 1}, {2, 2}, {3, NoValue}, {4, 4}, {5, 5}}), method, axes).size(), 2u)
+            << int(method);
 
     const std::vector<PathPiece> path = TraceCurve(CurveOf({{-10, 0}, {10, 10}, {20, 0}}), Line, axes);
     ASSERT_FALSE(path.empty());

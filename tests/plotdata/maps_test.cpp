@@ -75,7 +75,8 @@ static TMyPlot CorrelatedGaussian(bool asCells)
     for (int row = 0; row < 80; ++row)
         for (int column = 0; column < 100; ++column) {
             const double x = 0.125 + 0.25 * column, y = -9.9 + 0.2 * row;
-            const double count = 1000 * 0.25 * 0.2 / (2 * M_PI * 2 * 0.8) * Bell(x, 12, 2) * Bell(y, -3 + 0.3 * (x - 12), 0.8);
+            const double count =
+                1000 * 0.25 * 0.2 / (2 * M_PI * 2 * 0.8) * Bell(x, 12, 2) * Bell(y, -3 + 0.3 * (x - 12), 0.8);
             grid.At(column, row) = count;
             cells.push_back({x, 0.125, y, 0.1, count});
         }
@@ -95,7 +96,9 @@ TEST(Gate, AndProjectionsMeasureAGaussianInEveryView)
         size_t bins[] = {100, 80};
         for (const char* view : {"as made", "swapped", "and reversed"}) {
             SCOPED_TRACE(std::string(view) + (asCells ? ", cells" : ", grid"));
-            if (*view == 's') pane.SwapAxes(), std::swap(mean[0], mean[1]), std::swap(sigma[0], sigma[1]), std::swap(bins[0], bins[1]);
+            if (*view == 's')
+                pane.SwapAxes(), std::swap(mean[0], mean[1]), std::swap(sigma[0], sigma[1]),
+                    std::swap(bins[0], bins[1]);
             if (view[1] == 'n') pane.axes.ReverseX();
             pane.ComputeContourStats();
             const ContourStatistics& s = pane.gate->statistics;
@@ -109,7 +112,8 @@ TEST(Gate, AndProjectionsMeasureAGaussianInEveryView)
                 const Curve curve = Project(pane, Projection(which)).value();
                 EXPECT_EQ(curve.x.size(), bins[which % 2]);
                 EXPECT_NEAR(std::reduce(curve.y.begin(), curve.y.end()), 1000, 0.01);
-                EXPECT_NEAR(std::inner_product(curve.x.begin(), curve.x.end(), curve.y.begin(), 0.) / 1000, mean[which % 2], 1e-3);
+                EXPECT_NEAR(std::inner_product(curve.x.begin(), curve.x.end(), curve.y.begin(), 0.) / 1000,
+                            mean[which % 2], 1e-3);
             }
         }
         // Half of it, by a zoom or by the gate.
@@ -128,7 +132,8 @@ TEST(Projection, OfADensityKeepsItsIntegral)
     Plot plot;
     TMyPlot& pane = plot.AddPane();
     pane.SetupAxes({"depth", {0, 10}}, {"x", {0, 1}});
-    CountGrid& grid = pane.content.emplace<CountGrid>(CountGrid::Holds::Density, 5, ValueRange{0, 10}, 10, ValueRange{0, 1});
+    CountGrid& grid =
+        pane.content.emplace<CountGrid>(CountGrid::Holds::Density, 5, ValueRange{0, 10}, 10, ValueRange{0, 1});
     grid.legend = ClassLegendMode29{{"E", "MeV"}, {"Z", "mm"}, {"X", "cm"}};
     grid.Add(3, 0.55, 2 * 7 / (2 * 0.1));    // two rays of 7 MeV
     grid.factor = 0.5;
@@ -197,8 +202,11 @@ TEST_F(Maps, CellsFindTheirLevelsNamesAndTexts)
 
 TEST(PeakList, HasTheEnabledPeaksFirst)
 {
-    const PeakMap map({{.x = 1, .sigmaX = 2, .y = 3, .sigmaY = 4, .value = 5, .name = "1", .label = "off", .enabled = false},
-                       {.x = 10, .sigmaX = 2, .y = 30, .sigmaY = 4, .value = 50, .name = "2", .label = "on", .count = 7}}, 0);
-    EXPECT_THAT(WritePeakList(map), testing::EndsWith("Good\n2,      50.0,      0.0,    10.0,    30.0,    2.00,    4.00,  7, on,  1"
-                                                      "\n1,       5.0,      0.0,     1.0,     3.0,    2.00,    4.00,  0, off,  0"));
+    const PeakMap map(
+        {{.x = 1, .sigmaX = 2, .y = 3, .sigmaY = 4, .value = 5, .name = "1", .label = "off", .enabled = false},
+         {.x = 10, .sigmaX = 2, .y = 30, .sigmaY = 4, .value = 50, .name = "2", .label = "on", .count = 7}},
+        0);
+    EXPECT_THAT(WritePeakList(map),
+                testing::EndsWith("Good\n2,      50.0,      0.0,    10.0,    30.0,    2.00,    4.00,  7, on,  1"
+                                  "\n1,       5.0,      0.0,     1.0,     3.0,    2.00,    4.00,  0, off,  0"));
 }

@@ -27,7 +27,12 @@ protected:
     }
     const PaneLayout& Places(int pane = 0) { return graph->Canvas().GetLayout().panes[pane]; }
     void Run(int id) { graph->Tools().Run(id); }
-    TGraph* Newest() { return main.findChildren<QMainWindow*>().empty() ? nullptr : static_cast<TGraph*>(main.findChildren<QMainWindow*>().last()); }
+    TGraph* Newest()
+    {
+        return main.findChildren<QMainWindow*>().empty()
+                   ? nullptr
+                   : static_cast<TGraph*>(main.findChildren<QMainWindow*>().last());
+    }
 
     void Mouse(QEvent::Type type, QPointF at, Qt::MouseButton button = Qt::LeftButton)
     {

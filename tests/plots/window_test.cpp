@@ -15,18 +15,20 @@ using testing::ElementsAre;
 TEST_F(PlotWindow, ToolsFollowTheKind)
 {
     Open(ExampleCurves(2));
-    EXPECT_THAT(graph->GetButtons(), ElementsAre(12030, 12037, 12034, 12057, 12041, 12031, 12056, 12042, 12046, 12065, 12755,
-                                                 12075, 12076, 12048));
+    EXPECT_THAT(graph->GetButtons(), ElementsAre(12030, 12037, 12034, 12057, 12041, 12031, 12056, 12042, 12046, 12065,
+                                                 12755, 12075, 12076, 12048));
     Open(ExampleChart(20));
-    EXPECT_THAT(graph->GetButtons(), ElementsAre(12030, 12037, 12057, 12041, 12031, 12046, 12036, 12047, 12069, 12070, 12059,
-                                                 12072, 12755, 12075, 12076, 12048));
-    for (int id : graph->GetButtons()) EXPECT_TRUE(graph->Tools().IsAllowed(id) && !graph->Tools().Action(id)->icon().isNull()) << id;
+    EXPECT_THAT(graph->GetButtons(), ElementsAre(12030, 12037, 12057, 12041, 12031, 12046, 12036, 12047, 12069, 12070,
+                                                 12059, 12072, 12755, 12075, 12076, 12048));
+    for (int id : graph->GetButtons())
+        EXPECT_TRUE(graph->Tools().IsAllowed(id) && !graph->Tools().Action(id)->icon().isNull()) << id;
 
     Open(ExamplePeaks(4));
     for (int id : {TGraph::Gate, TGraph::Projections}) EXPECT_FALSE(graph->Tools().IsAllowed(id));
     for (int id : {TGraph::Rings, TGraph::SaveSpectrum}) EXPECT_TRUE(graph->Tools().IsAllowed(id));
     Open(ExampleCurves(1, 8));
-    for (int id : {TGraph::SaveTable, TGraph::AxisLimits, TGraph::Statistics}) EXPECT_FALSE(graph->Tools().IsAllowed(id));
+    for (int id : {TGraph::SaveTable, TGraph::AxisLimits, TGraph::Statistics})
+        EXPECT_FALSE(graph->Tools().IsAllowed(id));
     SendKey(graph, Qt::Key_Escape);
     EXPECT_FALSE(graph->isVisible());
 }
@@ -38,7 +40,8 @@ TEST_F(PlotWindow, MouseReadsZoomsAndUnzooms)
     const PlotAxes& axes = Open(plot).axes;
     const auto readAt = [&](double across, double up) {
         const QRectF frame = Places().frame;
-        Mouse(QEvent::MouseMove, {frame.left() + across * frame.width(), frame.bottom() - up * frame.height()}, Qt::NoButton);
+        Mouse(QEvent::MouseMove, {frame.left() + across * frame.width(), frame.bottom() - up * frame.height()},
+              Qt::NoButton);
         const std::vector<RateLine> lines = graph->Canvas().GetReadout().at(0).lines;
         return lines[0].text + ' ' + lines[1].text;
     };
@@ -221,7 +224,9 @@ static Plot OddPlot(PlotKind kind, const std::vector<double>& values, Scale scal
         pane.content.emplace<PeakMap>(peaks, 0).hasIsomers = true;
     else if (kind == PlotKind::Spectrum2D || IsMonteCarlo(kind)) {
         using enum CountGrid::Holds;
-        const auto holds = kind == PlotKind::Spectrum2D ? Spectrum : kind == PlotKind::MonteCarloDeposition ? Density : Events;
+        const auto holds = kind == PlotKind::Spectrum2D             ? Spectrum
+                           : kind == PlotKind::MonteCarloDeposition ? Density
+                                                                    : Events;
         CountGrid& grid = pane.content.emplace<CountGrid>(holds, values.size(), range, values.size(), range);
         for (size_t i = 0; i < values.size(); ++i) grid.At(i, i) = values[i];
     } else
@@ -236,7 +241,8 @@ TEST_P(OddData, EveryCommandRuns)
     const PlotKind kind = PlotKind(GetParam());
     std::vector<Plot> plots(1);    // without a pane
     plots[0].kind = kind;
-    for (const std::vector<double>& values : std::vector<std::vector<double>>{{}, {3}, {0, 0, 0}, {1, NAN, HUGE_VAL, -2}, {1e-300, 1, 1e300}})
+    for (const std::vector<double>& values :
+         std::vector<std::vector<double>>{{}, {3}, {0, 0, 0}, {1, NAN, HUGE_VAL, -2}, {1e-300, 1, 1e300}})
         for (Scale scale : {Scale::Linear, Scale::Log}) plots.push_back(OddPlot(kind, values, scale));
 
     // Every dialog is accepted, except that for the printer.
@@ -262,7 +268,8 @@ TEST_P(OddData, EveryCommandRuns)
             graph->Canvas().GetReadout();
         }
         EXPECT_TRUE(graph->Canvas().Save(folder + "/odd.pdf"));
-        for (QMainWindow* other : main.findChildren<QMainWindow*>()) static_cast<TGraph*>(other)->resize(260, 220), other->grab();
+        for (QMainWindow* other : main.findChildren<QMainWindow*>())
+            static_cast<TGraph*>(other)->resize(260, 220), other->grab();
         window.reset();
         qDeleteAll(main.findChildren<QMainWindow*>(Qt::FindDirectChildrenOnly));
     }

@@ -34,7 +34,8 @@ std::vector<color35_class> ReadChartClasses(const std::string& path)
 CellMap::CellMap(std::vector<MapCell> given, Scale scale) : cells(std::move(given))
 {
     std::erase_if(cells, [](const MapCell& cell) {
-        return !HasValue(FiniteOrNoValue(cell.value)) || !std::isfinite(cell.x + cell.y + cell.halfWidth + cell.halfHeight);
+        return !HasValue(FiniteOrNoValue(cell.value)) ||
+               !std::isfinite(cell.x + cell.y + cell.halfWidth + cell.halfHeight);
     });
     ValueRange values;
     for (MapCell& cell : cells) {

@@ -9,7 +9,8 @@ Curve::Curve(const distribution& source, std::string legend, double weight)
     : legend(std::move(legend)), weight(weight), settingFragment(source.GetLabel() == "Reglage")
 {
     const auto* free = dynamic_cast<const distribution2*>(&source);
-    for (int i = 0; i <= source.GetLastIndex(); ++i) Add(free ? free->GetXAt(i) : source.GetBinX(i), source.GetValueAt(i));
+    for (int i = 0; i <= source.GetLastIndex(); ++i)
+        Add(free ? free->GetXAt(i) : source.GetBinX(i), source.GetValueAt(i));
 }
 
 static void TakeErrors(std::vector<double>& errors, const distribution& source, int count)

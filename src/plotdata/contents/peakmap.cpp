@@ -25,7 +25,9 @@ void PeakMap::SelectPeakValue(PeakValue which)
 {
     shownValue = which;
     for (MapPeak& peak : peaks)
-        peak.value = which == PeakValue::Rate ? peak.rate : which == PeakValue::IsomerRate ? peak.isomerRate : peak.combinedRate;
+        peak.value = which == PeakValue::Rate         ? peak.rate
+                     : which == PeakValue::IsomerRate ? peak.isomerRate
+                                                      : peak.combinedRate;
     BeginAtSmallest(*this);
 }
 
@@ -37,7 +39,8 @@ bool PeakMap::IsShown(const MapPeak& peak) const
 int PeakMap::FindPeak(double x, double y) const
 {
     const auto hit = std::ranges::find_if(peaks, [&](const MapPeak& peak) {
-        return std::abs(x - peak.x) <= rings * peak.sigmaX && std::abs(y - peak.y) <= rings * peak.sigmaY && IsShown(peak);
+        return std::abs(x - peak.x) <= rings * peak.sigmaX && std::abs(y - peak.y) <= rings * peak.sigmaY &&
+               IsShown(peak);
     });
     return hit == peaks.end() ? -1 : static_cast<int>(hit - peaks.begin());
 }

@@ -66,7 +66,8 @@ void TraceSmoothly(Tracer& tracer, const CurveStretch& stretch, const PlotAxis& 
     const int steps = std::max<int>(2 * shown, 8 + 400 * std::min(std::abs(to - from), 1.));
     for (int i = 0; i <= steps; ++i) {
         const double x = i == steps ? high : std::clamp(axis.FromFraction(from + (to - from) * i / steps), low, high);
-        for (; point != stretch.x.end() && *point <= x; ++point) tracer.To(*point, stretch.y[point - stretch.x.begin()]);
+        for (; point != stretch.x.end() && *point <= x; ++point)
+            tracer.To(*point, stretch.y[point - stretch.x.begin()]);
         if (point == stretch.x.begin() || point[-1] != x) tracer.To(x, stretch.GetValue(x));
     }
 }

@@ -71,7 +71,8 @@ double CurveStretch::GetValue(double at) const
     double value = straight;
     if (method == CurveMethod::Spline) {
         const double width = (x[i + 1] - x[i]) / (x.back() - x.front());
-        value = s * y[i] + t * y[i + 1] - width * width * s * t * ((1 + s) * curvature[i] + (1 + t) * curvature[i + 1]) / 6;
+        value =
+            s * y[i] + t * y[i + 1] - width * width * s * t * ((1 + s) * curvature[i] + (1 + t) * curvature[i + 1]) / 6;
     } else if (method == CurveMethod::ThreePoints) {
         // The parabolas that reach one point to the left and one to the right, blended.
         const size_t left = i > 0 ? i - 1 : 0, right = std::min(i, x.size() - 3);

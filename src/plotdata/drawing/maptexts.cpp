@@ -12,7 +12,8 @@ static std::string Tidy(const char* format, double value) { return TidyNumberTex
 
 // ---------------------------------------------------------------- colour legend
 
-static std::vector<LegendBox> MakeBoxes(const ColourScale& colours, const std::vector<double>& levels, const char* logFormat)
+static std::vector<LegendBox> MakeBoxes(const ColourScale& colours, const std::vector<double>& levels,
+                                        const char* logFormat)
 {
     std::vector<LegendBox> boxes;
     for (double level : levels) {
@@ -60,8 +61,12 @@ std::string MakeCellValueText(const CellMap& map, const MapCell& cell, const std
     const IdentTextOptions texts = map.texts.value_or(IdentTextOptions());
     if (map.showCellLabels && !cell.label.empty()) return cell.label;
     if (const double share = cell.extra; map.showCellLabels && share > 0)
-        return Format(share >= 99.995 ? "%.0f%%" : share > 1 ? "%.1f%%" : share > 0.1 ? "%.2f%%" : share > 0.01 ? "%.3f%%"
-                                                                                                                : "%.1e%%", share);
+        return Format(share >= 99.995 ? "%.0f%%"
+                      : share > 1     ? "%.1f%%"
+                      : share > 0.1   ? "%.2f%%"
+                      : share > 0.01  ? "%.3f%%"
+                                      : "%.1e%%",
+                      share);
     std::string text = WriteValue(map, cell.value), unitText = unit;
     if (map.showCellLabels && texts.halfLifeUnits) {
         double value = 0;
@@ -89,7 +94,8 @@ static std::vector<RateLine> ReadPeaks(const PeakMap& map, const PlotAxes& axes,
     if (map.found) return lines;
     lines.push_back({"Channels:", Blue, 1});
     const auto channel = [](const char* name, const PlotAxis& axis, double value) {
-        return RateLine{axis.calibration ? name + Tidy("%.4g", axis.calibration->calibration.ToChannel(value)) : "", Black, 1};
+        return RateLine{axis.calibration ? name + Tidy("%.4g", axis.calibration->calibration.ToChannel(value)) : "",
+                        Black, 1};
     };
     lines.push_back(channel("X=", axes.x, x));
     lines.push_back(channel("Y=", axes.y, y));
@@ -107,7 +113,8 @@ static std::vector<RateLine> ReadCells(const CellMap& map, const TMyPlot& pane, 
     };
     if (cell == map.cells.end()) return {place(pane.axes.x, x), place(pane.axes.y, y)};
     Celement nucleus;
-    return {{map.FindNucleus(*cell, nucleus) ? nucleus.GetName(10) : "", Red}, {WriteValue(map, cell->value) + ' ' + pane.unit}};
+    return {{map.FindNucleus(*cell, nucleus) ? nucleus.GetName(10) : "", Red},
+            {WriteValue(map, cell->value) + ' ' + pane.unit}};
 }
 
 std::vector<RateLine> MakeReadout(const TMyPlot& pane, double x, double y)

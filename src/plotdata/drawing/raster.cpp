@@ -83,7 +83,8 @@ LevelRaster RasterGrid(const CountGrid& grid, const PlotAxes& axes, int width, i
     if (grid.holds != CountGrid::Holds::Density) levels[0] = -HUGE_VAL;
     const LevelCounter count(levels);
 
-    const std::vector<BinSpan> columns = Columns(grid).ByPixel(axes.x, width), rows = Rows(grid).ByPixel(axes.y, height);
+    const std::vector<BinSpan> columns = Columns(grid).ByPixel(axes.x, width),
+                               rows = Rows(grid).ByPixel(axes.y, height);
     const BinSpan view = FindColumnsInView(grid, axes.x);
     LevelRaster raster(size_t(width) * height);
     std::vector<double> largest(grid.GetColumns());

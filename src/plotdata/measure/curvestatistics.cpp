@@ -23,7 +23,8 @@ std::optional<CurveStatistics> MeasureCurve(const Curve& curve)
 
     // On a copy of width 1 and height 1, where no step is too small to count.
     distribution2 copy(0, 1, static_cast<int>(points.size()) - 1);
-    for (int i = 0; const cPoint& point : points) copy.SetXY(i++, (point.x - xs.low) / width, std::max(point.y / top, -1e100));
+    for (int i = 0; const cPoint& point : points)
+        copy.SetXY(i++, (point.x - xs.low) / width, std::max(point.y / top, -1e100));
     copy.UpdateLimits();
     CurveStatistics s{};
     s.area = copy.GetIntegral() * width * top * curve.weight;
@@ -52,9 +53,10 @@ std::vector<std::string> MakeStatisticsLines(const Plot& plot, int pane)
     for (size_t i = 0; set && i < set->curves.size(); ++i)
         if (const std::optional<CurveStatistics> s = MeasureCurve(set->curves[i])) {
             const std::string name = Format("%02d|  ", int(i + 1)) + StripDollarSigns(set->curves[i].legend);
-            lines.push_back(Format("%-22.22s| %+9.4e | %+9.4e | %9.3e | %9.3e | %9.3e | %10.4e | %9.3e | %9.3e | %9.3e |",
-                                   name.c_str(), s->mean, s->xOfMaximum, s->maximum, s->deviation, s->fwhm, s->area,
-                                   s->sum, s->leftSigma, s->rightSigma));
+            lines.push_back(
+                Format("%-22.22s| %+9.4e | %+9.4e | %9.3e | %9.3e | %9.3e | %10.4e | %9.3e | %9.3e | %9.3e |",
+                       name.c_str(), s->mean, s->xOfMaximum, s->maximum, s->deviation, s->fwhm, s->area, s->sum,
+                       s->leftSigma, s->rightSigma));
         }
     return lines;
 }

@@ -13,10 +13,13 @@ static std::optional<Curve> ProjectGrid(const CountGrid& grid, const TMyPlot& pa
     if (grid.GetColumns() == 0 || grid.GetRows() == 0) return {};
     const bool ontoX = IsOntoX(which), gated = IsGated(which);
     Curve curve(" ");
-    for (int i = 0; i < (ontoX ? grid.GetColumns() : grid.GetRows()); ++i) curve.Add(ontoX ? grid.GetX(i) : grid.GetY(i), 0);
+    for (int i = 0; i < (ontoX ? grid.GetColumns() : grid.GetRows()); ++i)
+        curve.Add(ontoX ? grid.GetX(i) : grid.GetY(i), 0);
 
     const BinSpan columns = FindColumnsInView(grid, pane.axes.x), rows = FindRowsInView(grid, pane.axes.y);
-    const double across = grid.holds != CountGrid::Holds::Density ? 1 : ontoX ? grid.GetBinHeight() : grid.GetBinWidth();
+    const double across = grid.holds != CountGrid::Holds::Density ? 1
+                          : ontoX                                 ? grid.GetBinHeight()
+                                                                  : grid.GetBinWidth();
     grid.ForEachBin([&](double x, double y, double content) {
         const int column = grid.FindColumn(x), row = grid.FindRow(y);
         const bool inView = column >= columns.first && column < columns.end && row >= rows.first && row < rows.end;
@@ -85,12 +88,14 @@ std::optional<Plot> MakeProjectionPlot(const Plot& plot, Projection which)
     }
 
     const std::vector<double>& x = curve->x;
-    const double below = x.size() > 1 ? (x[1] - x[0]) / 2 : 0.5, above = x.size() > 1 ? (x.back() - x.end()[-2]) / 2 : 0.5;
+    const double below = x.size() > 1 ? (x[1] - x[0]) / 2 : 0.5,
+                 above = x.size() > 1 ? (x.back() - x.end()[-2]) / 2 : 0.5;
     const auto [least, most] = std::ranges::minmax(curve->y);
     const bool log = !grid && source.FindColourScale()->IsLog();
-    pane.SetupAxes({title, {x.front() - below, x.back() + above}},
-                   {" ", {least * (least > 0 ? 0.8 : 1.2), std::max(1.2 * most, 1e-40)}, log ? Scale::Log : Scale::Linear},
-                   Headroom::Wide);
+    pane.SetupAxes(
+        {title, {x.front() - below, x.back() + above}},
+        {" ", {least * (least > 0 ? 0.8 : 1.2), std::max(1.2 * most, 1e-40)}, log ? Scale::Log : Scale::Linear},
+        Headroom::Wide);
     pane.SetSingleCurve(std::move(*curve), {Legend::None, true, CurveMethod::HorizontalSteps}).spectrum = true;
     return result;
 }

@@ -12,8 +12,9 @@ static std::string WriteAbscissa(double x, double step)
     if (!HasValue(FiniteOrNoValue(x))) return "-";
     const double tolerance = 1e-3 * (step > 0 ? std::min(std::abs(x), step) : std::abs(x));
     const std::string text = Format("%f", x);
-    return std::abs(x) < 1e15 && std::abs(std::strtod(text.c_str(), nullptr) - x) <= tolerance ? text
-                                                                                               : FormatWithin(x, tolerance, 6);
+    return std::abs(x) < 1e15 && std::abs(std::strtod(text.c_str(), nullptr) - x) <= tolerance
+               ? text
+               : FormatWithin(x, tolerance, 6);
 }
 
 // A pair of columns for each curve.
@@ -37,7 +38,8 @@ static std::string WritePoints(const std::vector<const Curve*>& curves, const st
             } else
                 text += "-\t-\t";
             if (curve->yError.empty()) continue;
-            text += size_t(k) < curve->yError.size() && curve->yError[k] > 0 ? Format("%-10g\t", curve->yError[k]) : "-\t";
+            text +=
+                size_t(k) < curve->yError.size() && curve->yError[k] > 0 ? Format("%-10g\t", curve->yError[k]) : "-\t";
         }
     return text;
 }
@@ -78,7 +80,8 @@ static std::string WriteContent(const CurveSet& set, const TMyPlot& pane, const 
         curves.push_back(&curve);
         functions &= std::ranges::all_of(CurveStretch::Split(curve, CurveMethod::Line), &CurveStretch::IsFunction);
     }
-    if (set.style.method == CurveMethod::Line || set.spectrum || !functions) return WritePoints(curves, pane.axes.x.title);
+    if (set.style.method == CurveMethod::Line || set.spectrum || !functions)
+        return WritePoints(curves, pane.axes.x.title);
     return WriteInterpolated(curves, set.style.method, pane.axes.x);
 }
 
@@ -101,7 +104,8 @@ template <class Bins> static std::string WriteContent(const Bins& bins, const TM
 static std::string WriteContent(const PeakMap& map, const TMyPlot& pane, const Plot& plot)
 {
     std::string text = WriteComments(plot) + "N\t ion\t";
-    for (const PlotAxis* axis : {&pane.axes.x, &pane.axes.y}) text += axis->title + (axis->title.empty() ? "\t\t" : "\tSigma\t");
+    for (const PlotAxis* axis : {&pane.axes.x, &pane.axes.y})
+        text += axis->title + (axis->title.empty() ? "\t\t" : "\tSigma\t");
     text += "Value (pps)\n";
     for (int number = 0; const MapPeak& peak : map.peaks)
         if (++number; peak.enabled && peak.HasPlace())
@@ -130,8 +134,8 @@ std::string WritePeakList(const PeakMap& map)
     for (bool enabled : {true, false})
         for (const MapPeak& peak : map.peaks)
             if (peak.enabled == enabled)
-                AppendFormat(text, "\n%s,%10.1f,%9.1f,%8.*f,%8.*f,%8.*f,%8.*f,%3d, %s,  %d", peak.name.c_str(), peak.value,
-                             peak.amplitude, 1 + x, peak.x, 1 + y, peak.y, 2 + x, peak.sigmaX, 2 + y, peak.sigmaY,
-                             peak.count, peak.label.c_str(), enabled);
+                AppendFormat(text, "\n%s,%10.1f,%9.1f,%8.*f,%8.*f,%8.*f,%8.*f,%3d, %s,  %d", peak.name.c_str(),
+                             peak.value, peak.amplitude, 1 + x, peak.x, 1 + y, peak.y, 2 + x, peak.sigmaX, 2 + y,
+                             peak.sigmaY, peak.count, peak.label.c_str(), enabled);
     return text;
 }

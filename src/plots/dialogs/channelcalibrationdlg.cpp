@@ -8,7 +8,8 @@ TChannelCalibrationDlg::TChannelCalibrationDlg(Host host, Calibration& calibrati
     : Dialog(host, name + " calibration: Channels <-> Physical values)"), edited(calibration)
 {
     const auto cell = [this](int id) { return Edit(id, Real, LongestText); };
-    Arrange({{Rows({{Radio(Direct, ""), Label(ShownName), "=", cell(Slope), QString("\u00d7"), "channels", "+", cell(Offset)},
+    Arrange({{Rows({{Radio(Direct, ""), Label(ShownName), "=", cell(Slope), QString("\u00d7"), "channels", "+",
+                     cell(Offset)},
                     {Radio(Inverse, ""), "channels", "=", cell(InverseSlope), QString("\u00d7"),
                      Edit(Name, Anything, LongestText), "+", cell(InverseOffset)}})},
              {Beside({Button(InputPoints, "Input experimental points")})}});
@@ -78,7 +79,8 @@ TInputDataDlg::TInputDataDlg(Host host, Calibration& calibration) : Dialog(host,
     for (int id : {Value2, Channel2}) SetText(id, "1");
 
     const auto step = [this](int first) { return Number(first + 1) - Number(first); };
-    Require([=] { return std::abs(step(Value1)) >= 1e-20 && std::abs(step(Channel1)) >= 1e-20; }, "Error!", "Check cells!");
+    Require([=] { return std::abs(step(Value1)) >= 1e-20 && std::abs(step(Channel1)) >= 1e-20; }, "Error!",
+            "Check cells!");
     Store([=, this, &calibration] {
         const double slope = step(Value1) / step(Channel1);
         calibration.SetDirect(slope, Number(Value2) - slope * Number(Channel2));

@@ -7,15 +7,20 @@
 
 #include <QtWidgets>
 
-TIdentDlg::TIdentDlg(Host host, IdentTextOptions& options) : Dialog(host, "2D-plot: Identification, values"), edited(options)
+TIdentDlg::TIdentDlg(Host host, IdentTextOptions& options)
+    : Dialog(host, "2D-plot: Identification, values"), edited(options)
 {
     auto* swatch = Add(BorderColour, new TColorControl);
     auto* swatchName = new QLabel("Border color");
-    Arrange({{Group("Identification labels  (A,Z)", {{Label(LabelDescription)}, {Beside({Button(LabelSettings, "settings")})}}),
-              Group("Values  (CS,T_1/2 and so on)", {{Label(ValueDescription)}, {Beside({Button(ValueSettings, "settings")})}}),
+    Arrange({{Group("Identification labels  (A,Z)",
+                    {{Label(LabelDescription)}, {Beside({Button(LabelSettings, "settings")})}}),
+              Group("Values  (CS,T_1/2 and so on)",
+                    {{Label(ValueDescription)}, {Beside({Button(ValueSettings, "settings")})}}),
               Rows({{SettingBox(ShowDimension, "Show Dimension text", edited.showDimension)},
-                    {Group("Show T1/2 values ", Choice(AllInSeconds, {"all in seconds", "ms,sec,day,year.."}, edited.halfLifeUnits))},
-                    {Group("Show dimension \"second\" as", {{InLine(Choice(SecondAsSec, {"\"sec\"", "\"s\""}, edited.secondAs))}})}})},
+                    {Group("Show T1/2 values ",
+                           Choice(AllInSeconds, {"all in seconds", "ms,sec,day,year.."}, edited.halfLifeUnits))},
+                    {Group("Show dimension \"second\" as",
+                           {{InLine(Choice(SecondAsSec, {"\"sec\"", "\"s\""}, edited.secondAs))}})}})},
              {Beside({SettingBox(CellBorders, "Draw cell borders", edited.cellBorders), swatchName, swatch})},
              {SettingBox(Grids, "Draw grids", edited.grids)},
              {SettingBox(ProjectileLines, "Draw vertical and horizontal green lines to undeline the projectile",
@@ -57,11 +62,14 @@ TIdentDlg::TIdentDlg(Host host, IdentTextOptions& options) : Dialog(host, "2D-pl
 std::string TIdentDlg::DescribeStyle(const TextStyle& style)
 {
     constexpr const char* shows[] = {"Always", "If good seen", "Never"};
-    constexpr const char* colours[] = {"Black Color", "White Color", "Black+Shading", "White+Shading", "Palette", "B/W+Shading"};
+    constexpr const char* colours[] = {"Black Color",   "White Color", "Black+Shading",
+                                       "White+Shading", "Palette",     "B/W+Shading"};
     const auto yes = [](int on) { return on ? "Yes" : "no"; };
-    return Format("Height   : %+d\nWidth    : %+d\nItalic      : %s\nBold      : %s\nULine    : %s\nShow     : %s\n"
-                  "Color     : %s\nVertShift : %+d\n", style.height, style.width, yes(style.italic), yes(style.bold),
-                  yes(style.underline), shows[std::clamp(style.show, 0, 2)], colours[std::clamp(style.colour, 0, 5)], style.shift);
+    return Format(
+        "Height   : %+d\nWidth    : %+d\nItalic      : %s\nBold      : %s\nULine    : %s\nShow     : %s\n"
+        "Color     : %s\nVertShift : %+d\n",
+        style.height, style.width, yes(style.italic), yes(style.bold), yes(style.underline),
+        shows[std::clamp(style.show, 0, 2)], colours[std::clamp(style.colour, 0, 5)], style.shift);
 }
 
 void TIdentDlg::Describe()
@@ -82,12 +90,14 @@ TIdentOptionDlg::TIdentOptionDlg(Host host, TextStyle& style, const std::string&
         return Row{label, Control(id)};
     };
     Arrange({{Group("Show mode", Choice(ShowAlways, {"Show Always", "Show if good seen", "Do not show"}, style.show)),
-              Group("Font Colors", Choice(BlackColour, {"Black Color", "White Color", "Black Color + White Shading",
-                                                        "White Color + Black Shading", "Palette", "Palette + B/W Shading"},
+              Group("Font Colors", Choice(BlackColour,
+                                          {"Black Color", "White Color", "Black Color + White Shading",
+                                           "White Color + Black Shading", "Palette", "Palette + B/W Shading"},
                                           style.colour))},
              {Rows({size(Height, "Height", style.height), size(Width, "Width", style.width),
                     size(Shift, "Vertical\nShift", style.shift)}),
-              Rows({{SettingBox(Italic, "Italic", style.italic)}, {SettingBox(Bold, "Bold", style.bold)},
+              Rows({{SettingBox(Italic, "Italic", style.italic)},
+                    {SettingBox(Bold, "Bold", style.bold)},
                     {SettingBox(Underline, "Underline", style.underline)}})}});
     SetText(Ok, "Ok");
     SetText(Cancel, "Quit");

@@ -40,7 +40,9 @@ void TPlotContourDlg::UpdateStatus()
 {
     const bool named = pane.gate && !pane.gate->GetName().empty();
     for (int id : {Delete, Save, View}) Enable(id, pane.gate.has_value());
-    SetText(State, !pane.gate ? "No contour in memory" : named ? "Contour in memory" : "There is a nosaved contour in memory");
+    SetText(State, !pane.gate ? "No contour in memory"
+                   : named    ? "Contour in memory"
+                              : "There is a nosaved contour in memory");
     SetText(PointCount, std::to_string(pane.gate ? pane.gate->GetCount() : 0));
     SetText(FileName, named ? NameLine(*pane.gate) : "");
     Show(FileName, named);
@@ -51,9 +53,11 @@ void TPlotContourDlg::BuildHeader()
 {
     if (!pane.gate->GetName().empty()) return;
     const TimeStamp now = GetTimeStamp();
-    comment = Format("%02d-%02d-%4d %02d:%02d:%02d   Version %s\r\nPlot name : %s\r\nX-axis: %s\r\nY-axis: %s\r\n"
-                     "Number of points: %d", now.day, now.month, now.year, now.hour, now.minute, now.second, ProgramVersion,
-                     title.c_str(), pane.axes.x.title.c_str(), pane.axes.y.title.c_str(), pane.gate->GetCount());
+    comment = Format(
+        "%02d-%02d-%4d %02d:%02d:%02d   Version %s\r\nPlot name : %s\r\nX-axis: %s\r\nY-axis: %s\r\n"
+        "Number of points: %d",
+        now.day, now.month, now.year, now.hour, now.minute, now.second, ProgramVersion, title.c_str(),
+        pane.axes.x.title.c_str(), pane.axes.y.title.c_str(), pane.gate->GetCount());
 }
 
 void TPlotContourDlg::CmLoad()
@@ -90,5 +94,6 @@ void TPlotContourDlg::CmView()
     }
     for (LineReader lines(comment); lines.Next();) list->AddLine(lines.line);
     list->AddLine(rule);
-    for (int number = 0; const auto& [x, y] : pane.gate->GetPoints()) list->AddLine(Format("%-2d:  %-10.5g %-10.5g", ++number, x, y));
+    for (int number = 0; const auto& [x, y] : pane.gate->GetPoints())
+        list->AddLine(Format("%-2d:  %-10.5g %-10.5g", ++number, x, y));
 }

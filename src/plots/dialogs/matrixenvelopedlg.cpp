@@ -13,8 +13,10 @@ TMatrixEnvelopeDlg::TMatrixEnvelopeDlg(Host host) : Dialog(host, "Enevelope of F
                                       << Row{SettingBox(AddLRow, "Add \"L\" row", options.matrixLRow)}),
               Group("Matrices", Choice(Matrices, {"Global", "Local ", "Global && Local"}, options.matrixKind)),
               Group("Dimension", Choice(Dimension, {"mm /mrad", "cm / mrad"}, options.matrixDimension))},
-             {Group("Show ", Choice(Elements, {"only Diagonal elements (AA', BB')", "only Off-Diagonal elements (AB', BA')",
-                                               "all elements"}, options.matrixElements))},
+             {Group("Show ", Choice(Elements,
+                                    {"only Diagonal elements (AA', BB')", "only Off-Diagonal elements (AB', BA')",
+                                     "all elements"},
+                                    options.matrixElements))},
              {CheckBox(MakeDefault, "Make it default")}});
     Add(PlotButton, static_cast<QPushButton*>(Control(Ok)))->setIcon(Icon("plot"));
     SetText(Ok, "Plot");

@@ -17,12 +17,18 @@ TMethodsDlg::TMethodsDlg(Host host, Plot& plot, std::function<void()> redraw)
     const TMyPlot& first = plot.panes.front();
     const CurveSet& set = std::get<CurveSet>(first.content);
     method = set.style.method;
-    Arrange({{Rows(Choice(FirstMethod, {"Simple Line", "Interpolation using 2 points", "Interpolation using 3 points",
-                                        "Cubic spline", "Horizontal Histogram", "Vertical Histogram", "NO lines"}, method)),
-              Rows({{CheckBox(Symbols, "Symbols")}, {CheckBox(Errors, "Errors")}, {CheckBox(Slits, "\"Slits\"")},
-                    {CheckBox(Grids, "Grids")}, {"Line Thickness", ComboBox(Thickness, NumbersUpTo(9))}})},
-             {Group("Draw Distribution", {{"N' Plot", ComboBox(Pane, NumbersUpTo(plot.panes.size())), ComboBox(WhichCurve)},
-                                          {CheckBox(Visible, "Plot this distribution")}})}});
+    Arrange(
+        {{Rows(Choice(FirstMethod,
+                      {"Simple Line", "Interpolation using 2 points", "Interpolation using 3 points", "Cubic spline",
+                       "Horizontal Histogram", "Vertical Histogram", "NO lines"},
+                      method)),
+          Rows({{CheckBox(Symbols, "Symbols")},
+                {CheckBox(Errors, "Errors")},
+                {CheckBox(Slits, "\"Slits\"")},
+                {CheckBox(Grids, "Grids")},
+                {"Line Thickness", ComboBox(Thickness, NumbersUpTo(9))}})},
+         {Group("Draw Distribution", {{"N' Plot", ComboBox(Pane, NumbersUpTo(plot.panes.size())), ComboBox(WhichCurve)},
+                                      {CheckBox(Visible, "Plot this distribution")}})}});
     SetText(Ok, "Ok");
     SetText(Cancel, "Quit");
     Control(WhichCurve)->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);

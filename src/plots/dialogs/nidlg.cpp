@@ -8,11 +8,15 @@ T_NI_Dlg::T_NI_Dlg(Host host, int& showMode, int& isotopes) : Dialog(host, "Exci
 {
     std::vector<std::string> counts{"All"};
     while (counts.size() < 20) counts.push_back(std::to_string(counts.size()));
-    Arrange({{Beside({"Setting fragment", Label(Fragment)})},
-             {Group("Show", Choice(FinalResults, {"only final results", "plus intemediate results without odd-even "
-                                                                        "corrections and neutrons evaporation"}, showMode))},
-             {Group("Number of Isotopes", {{Radio(AllIsotopes, "all isotopes of given element")},
-                                           {Beside({Radio(UsersNumber, "user's number"), ComboBox(Count, counts)})}})}});
+    Arrange(
+        {{Beside({"Setting fragment", Label(Fragment)})},
+         {Group("Show", Choice(FinalResults,
+                               {"only final results",
+                                "plus intemediate results without odd-even "
+                                "corrections and neutrons evaporation"},
+                               showMode))},
+         {Group("Number of Isotopes", {{Radio(AllIsotopes, "all isotopes of given element")},
+                                       {Beside({Radio(UsersNumber, "user's number"), ComboBox(Count, counts)})}})}});
     SetText(Ok, "Ok");
     SetText(Fragment, SettingFragment().GetName());
     Check(isotopes == 0 ? AllIsotopes : UsersNumber);

@@ -73,19 +73,23 @@ QLayout* TOplotDlg::DistributionRows()
     auto* modeGroups = new QHBoxLayout;
     modeGroups->addWidget(Group("Charge states", Choice(ChargeStates, modes, options.plotChargeMode)));
     modeGroups->addWidget(Group("Reactions", Choice(Reactions, modes, options.plotReactionMode)));
-    QLayout* rows = Rows({
-        {modeGroups},
-        {CheckBox(OneIsotope, "Outputs in plots just for one selected isotope")},
-        {SettingBox(UseYieldGate, "Use yields after the following dowstream block for\n"
-                                  "\"Distribution\" plots of upstream  blocks ", plots.useYieldGate)},
-        {ComboBox(YieldGate, NamesOf(gates))},
-        {Rows({{"Number of one-dimensional\ndistributions", Edit(Distributions, Digits, 15), Gap()},
-               NumberRow(Threshold, "Threshold for\ntwo-dimensional plots", "pps", "%.1g", plots.threshold),
-               BlockRow(BrhoBlock, "Default Dispersive Block\nfor 'Brho'-plot (Tm)", optics, plots.brhoPlot),
-               BlockRow(WedgeBlock, "Default Dispersive Block\nfor 'Wedge'-plot (mm)", optics, plots.wedgePlot)})},
-        {Group("PRINT mode", {{SettingBox(UpperRate, "Include upper rate for each fragment", options.printUpperRate)},
-                              {SettingBox(TurnTitleOnPaper, "Turn Y-title at 180 degrees", options.turnYTitlePrint)}})},
-        {Group("SCREEN mode", {{SettingBox(TurnTitleOnScreen, "Turn Y-title at 180 degrees", options.turnYTitleScreen)}})}});
+    QLayout* rows = Rows(
+        {{modeGroups},
+         {CheckBox(OneIsotope, "Outputs in plots just for one selected isotope")},
+         {SettingBox(UseYieldGate,
+                     "Use yields after the following dowstream block for\n"
+                     "\"Distribution\" plots of upstream  blocks ",
+                     plots.useYieldGate)},
+         {ComboBox(YieldGate, NamesOf(gates))},
+         {Rows({{"Number of one-dimensional\ndistributions", Edit(Distributions, Digits, 15), Gap()},
+                NumberRow(Threshold, "Threshold for\ntwo-dimensional plots", "pps", "%.1g", plots.threshold),
+                BlockRow(BrhoBlock, "Default Dispersive Block\nfor 'Brho'-plot (Tm)", optics, plots.brhoPlot),
+                BlockRow(WedgeBlock, "Default Dispersive Block\nfor 'Wedge'-plot (mm)", optics, plots.wedgePlot)})},
+         {Group("PRINT mode",
+                {{SettingBox(UpperRate, "Include upper rate for each fragment", options.printUpperRate)},
+                 {SettingBox(TurnTitleOnPaper, "Turn Y-title at 180 degrees", options.turnYTitlePrint)}})},
+         {Group("SCREEN mode",
+                {{SettingBox(TurnTitleOnScreen, "Turn Y-title at 180 degrees", options.turnYTitleScreen)}})}});
 
     for (int i = 0; i < 3; ++i) Enable(ChargeStates + i, options.chargeStatesOn == 1);
     Check(OneIsotope, !options.plotAllIsotopes);
@@ -149,19 +153,22 @@ QLayout* TOplotDlg::ResolutionRows()
     const QList<Row> energy = Choice(EnergyInPercent, {"%", "MeV"}, sigmas.energyMode);
     const QList<Row> defect = Choice(DefectInPercent, {"%", "micron at 0 deg."}, sigmas.defectMode);
 
-    QLayout* rows = Rows({
-        {Group("Default Resolutions for plots (sigma)",
-               {SizeRow(TimeResolution, "Time", "ns", "%.3f", sigmas.time),
-                SizeRow(XResolution, "X (horizontal space)", "mm", "%.3f", sigmas.x),
-                SizeRow(YResolution, "Y (vertical space)", "mm", "%.3f", sigmas.y),
-                {Group("Energetic", {{Beside({cell(EnergyPercent, "%.3f", sigmas.energyPercent),
-                                              cell(EnergyMeV, "%.3f", sigmas.energyMeV), energy[0][0], energy[1][0]})}})}})},
-        {Group("Default Detector Thickness defect (sigma)", {{cell(DefectPercent, "%.2f", sigmas.defectPercent), defect[0][0]},
-                                                             {cell(DefectMicron, "%.2f", sigmas.defectMicron), defect[1][0]}})},
-        {Group("\"Distribution\" solution: Monte Carlo 2D-plot",
-               {{"Distribution compression", ComboBox(Compression, {"1", "2", "4", "8", "16"})}, PixelRow(Pixels, options.MCpixel)})},
-        {Group("Monte Carlo calculation of transmission", {PixelRow(TransmissionPixels, options.MCpixelTrans)})},
-        {CheckBox(MakeDefault, "Make default")}});
+    QLayout* rows =
+        Rows({{Group("Default Resolutions for plots (sigma)",
+                     {SizeRow(TimeResolution, "Time", "ns", "%.3f", sigmas.time),
+                      SizeRow(XResolution, "X (horizontal space)", "mm", "%.3f", sigmas.x),
+                      SizeRow(YResolution, "Y (vertical space)", "mm", "%.3f", sigmas.y),
+                      {Group("Energetic",
+                             {{Beside({cell(EnergyPercent, "%.3f", sigmas.energyPercent),
+                                       cell(EnergyMeV, "%.3f", sigmas.energyMeV), energy[0][0], energy[1][0]})}})}})},
+              {Group("Default Detector Thickness defect (sigma)",
+                     {{cell(DefectPercent, "%.2f", sigmas.defectPercent), defect[0][0]},
+                      {cell(DefectMicron, "%.2f", sigmas.defectMicron), defect[1][0]}})},
+              {Group("\"Distribution\" solution: Monte Carlo 2D-plot",
+                     {{"Distribution compression", ComboBox(Compression, {"1", "2", "4", "8", "16"})},
+                      PixelRow(Pixels, options.MCpixel)})},
+              {Group("Monte Carlo calculation of transmission", {PixelRow(TransmissionPixels, options.MCpixelTrans)})},
+              {CheckBox(MakeDefault, "Make default")}});
 
     Choose(Compression, 1);
     for (int i = 0; i < 5; ++i)

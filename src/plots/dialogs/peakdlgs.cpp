@@ -26,5 +26,6 @@ TEditPeakDlg::TEditPeakDlg(Host host, MapPeak& peak) : Dialog(host, "Edit 2d-pea
     SetText(Ok, "Ok");
     SetText(PeakNumber, peak.name);
     // Commas separate the fields of the peak list.
-    static_cast<QLineEdit*>(Control(Name))->setValidator(new QRegularExpressionValidator(QRegularExpression("[^,]*"), this));
+    static_cast<QLineEdit*>(Control(Name))
+        ->setValidator(new QRegularExpressionValidator(QRegularExpression("[^,]*"), this));
 }

@@ -20,8 +20,8 @@ TPlotCalibrationChoiceDlg::TPlotCalibrationChoiceDlg(Host host, PlotAxes& axes, 
     Store(apply);
 }
 
-QWidget* TPlotCalibrationChoiceDlg::AxisGroup(const char* title, PlotAxis& axis, Calibration& copy, int channels, int button,
-                                              const char* text)
+QWidget* TPlotCalibrationChoiceDlg::AxisGroup(const char* title, PlotAxis& axis, Calibration& copy, int channels,
+                                              int button, const char* text)
 {
     const int values = channels + 1;
     QWidget* group = Group(title, {{Radio(values, "Physical Values")}, {Radio(channels, "Channels")},

@@ -38,7 +38,8 @@ TSetAxisDlg::TSetAxisDlg(Host host, Plot& plot) : TChoicePlotDlg(host, "Change a
     ShowLimits();
     Store([this] {
         PlotAxes& axes = this->plot.panes[Chosen(Pane)].axes;
-        axes.Set({ReadLimit(XMin), ReadLimit(XMax)}, axes.x.GetScale(), {ReadLimit(YMin), ReadLimit(YMax)}, axes.y.GetScale());
+        axes.Set({ReadLimit(XMin), ReadLimit(XMax)}, axes.x.GetScale(), {ReadLimit(YMin), ReadLimit(YMax)},
+                 axes.y.GetScale());
     });
 }
 
@@ -74,7 +75,8 @@ TPlotLinLogDlg::TPlotLinLogDlg(Host host, Scale& x, Scale& y) : Dialog(host, "Li
 TZscaleLinDlg::TZscaleLinDlg(Host host, double& minimum, double& step) : Dialog(host, "Edit  Z-scale (lin)")
 {
     const auto format = [](double value) { return value != 0 && std::abs(value) < 0.001 ? "%.4g" : "%.4f"; };
-    Arrange({NumberRow(Minimum, "minimal value =", "", format(minimum), minimum), NumberRow(Step, "step =", "", format(step), step)});
+    Arrange({NumberRow(Minimum, "minimal value =", "", format(minimum), minimum),
+             NumberRow(Step, "step =", "", format(step), step)});
 }
 
 TZscaleDlg::TZscaleDlg(Host host, double& threshold, double& step) : Dialog(host, "Edit  Z-scale (log)")
@@ -82,7 +84,8 @@ TZscaleDlg::TZscaleDlg(Host host, double& threshold, double& step) : Dialog(host
     static constexpr double steps[] = {0.1, 0.2, 0.25, 1. / 3, 0.5, 1, 1.5, 2, 3, 4, 5, 10};
     std::vector<std::string> texts;
     for (double decades : steps) texts.push_back(NumberText("%.3g", decades));
-    Arrange({NumberRow(Threshold, "Threshold", "", "%.e", threshold), {"STEP  =   10  ^", ComboBox(Step, texts), Gap()}});
+    Arrange(
+        {NumberRow(Threshold, "Threshold", "", "%.e", threshold), {"STEP  =   10  ^", ComboBox(Step, texts), Gap()}});
     const int shown = std::max<int>(std::ranges::upper_bound(steps, step) - steps - 1, 0);
     Choose(Step, shown);
     On(Step, [this] { Control(Step)->setProperty("chosen", true); });

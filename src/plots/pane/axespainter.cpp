@@ -38,7 +38,8 @@ static void PaintBlocks(QPainter& painter, const TMyPlot& pane, const PaneLayout
         for (const BlockPlotPosition& block : pane.blocks) {
             if (longOnes != (block.kind == 5 || block.kind == 6 || block.kind == 11 || block.kind == 12)) continue;
             QRectF band = QRectF(layout.ToPoint(edge(pane.axes.x, block.x1, 0), edge(pane.axes.y, block.y1, 0)),
-                                 layout.ToPoint(edge(pane.axes.x, block.x2, 1), edge(pane.axes.y, block.y2, 1))).normalized();
+                                 layout.ToPoint(edge(pane.axes.x, block.x2, 1), edge(pane.axes.y, block.y2, 1)))
+                              .normalized();
             if (longOnes) band.adjust(0.5, 0, -0.5, 0);
             if (band.width() < 1) band = QRectF(band.center().x() - 0.5, band.top(), 1, band.height());
             band &= frame;
@@ -46,7 +47,8 @@ static void PaintBlocks(QPainter& painter, const TMyPlot& pane, const PaneLayout
             if (block.name.empty() || TextWidth(block.name, layout.numberFont) >= band.width()) continue;
 
             const double height = LineHeight(layout.numberFont);
-            const double wanted = FindNameHeight(pane, layout, layout.ToValues(pane.axes, band.center()).x) - height / 2;
+            const double wanted =
+                FindNameHeight(pane, layout, layout.ToValues(pane.axes, band.center()).x) - height / 2;
             const double top = std::max(band.top(), std::min(wanted, band.bottom() - height));
             DrawFitted(painter, {band.left(), top, band.width(), height}, block.name, layout.numberFont, White);
         }
@@ -68,7 +70,8 @@ static QLineF Horizontal(const TMyPlot& pane, const PaneLayout& layout, double y
     return {layout.frame.left(), at, layout.frame.right(), at};
 }
 
-static void ForEachTick(const TMyPlot& pane, const PaneLayout& layout, const std::function<void(const Tick&, QLineF)>& f)
+static void ForEachTick(const TMyPlot& pane, const PaneLayout& layout,
+                        const std::function<void(const Tick&, QLineF)>& f)
 {
     for (const Tick& tick : layout.xTicks) f(tick, Vertical(pane, layout, tick.value));
     for (const Tick& tick : layout.yTicks) f(tick, Horizontal(pane, layout, tick.value));
@@ -94,7 +97,8 @@ void PaintAxes(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout)
         DrawFitted(painter, number.place, number.text, layout.numberFont, layout.xChannels.isEmpty() ? Black : Red);
     for (const AxisNumber& number : layout.yNumbers)
         DrawFitted(painter, number.place, number.text, layout.numberFont, layout.yChannels.isEmpty() ? Black : Red);
-    for (QRectF place : {layout.xChannels, layout.yChannels}) DrawFitted(painter, place, "Channels", layout.titleFont, Red);
+    for (QRectF place : {layout.xChannels, layout.yChannels})
+        DrawFitted(painter, place, "Channels", layout.titleFont, Red);
     DrawFitted(painter, layout.xTitle, pane.axes.x.title, layout.titleFont, Black);
 
     const bool downward = layout.medium == Medium::Paper ? !Options().turnYTitlePrint : Options().turnYTitleScreen;

@@ -20,7 +20,8 @@ struct PaintedCell {
 // One of the two lines in the cells. Its letters follow the size of the largest cell, and all of them fit into it.
 class CellLine {
 public:
-    CellLine(const TextStyle& style, QSizeF cell, double leastSize, const std::function<std::vector<QString>()>& makeTexts)
+    CellLine(const TextStyle& style, QSizeF cell, double leastSize,
+             const std::function<std::vector<QString>()>& makeTexts)
         : style(style), font(PlotFont(DrawnSize, style.bold))
     {
         constexpr double shares[] = {0.07, 0.12, 0.18, 0.24, 0.30, 0.36, 0.42, 0.50, 0.60, 0.75};
@@ -57,7 +58,9 @@ public:
             for (double shift : {-0.4, 0.4})
                 for (QPointF way : {QPointF(1, 0), QPointF(1, 1), QPointF(0, 1)})
                     write(shift < 0 ? White : Black, shift * way.x(), shift * way.y());
-        write(style.colour >= 4 ? Colour{255 - ground.red, 255 - ground.green, 255 - ground.blue} : style.colour % 2 ? White : Black);
+        write(style.colour >= 4  ? Colour{255 - ground.red, 255 - ground.green, 255 - ground.blue}
+              : style.colour % 2 ? White
+                                 : Black);
         painter.setTransform(before);
     }
 
@@ -147,10 +150,13 @@ void PaintContent(QPainter& painter, const CellMap& map, const TMyPlot& pane, co
     for (size_t i = 0; i < map.cells.size(); ++i) {
         const MapCell& cell = map.cells[i];
         const QRectF place = placeOf(cell);
-        const int level = !map.byClass ? FindLevel(levels, cell.value) : i < map.cellClasses.size() ? map.cellClasses[i] : -1;
+        const int level = !map.byClass                 ? FindLevel(levels, cell.value)
+                          : i < map.cellClasses.size() ? map.cellClasses[i]
+                                                       : -1;
         if (level < 0 || level >= levelCount || !place.intersects(near)) continue;
         const bool black = map.sizedCells && !map.colours.colour;
-        const Colour colour = map.byClass ? map.classes[level].colour : map.colours.GetColour(black ? levelCount - 1 : level);
+        const Colour colour =
+            map.byClass ? map.classes[level].colour : map.colours.GetColour(black ? levelCount - 1 : level);
         QRectF filled = place;
         if (map.sizedCells) {
             filled.setSize(place.size() * (level + 1) / levelCount);

@@ -90,15 +90,22 @@ static void PaintSymbol(QPainter& painter, QPointF at, const Curve& curve, int i
     painter.drawRect(QRectF(at.x() - half, at.y() - half, 2 * half, 2 * half));
 }
 
-static QPen Solid(const QPen& pen) { return QPen(pen.color(), pen.widthF(), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin); }
+static QPen Solid(const QPen& pen)
+{
+    return QPen(pen.color(), pen.widthF(), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
+}
 
-static void PaintPoints(QPainter& painter, const CurveSet& set, int index, const PlotAxes& axes, const PaneLayout& layout)
+static void PaintPoints(QPainter& painter, const CurveSet& set, int index, const PlotAxes& axes,
+                        const PaneLayout& layout)
 {
     const Curve& curve = set.curves[index];
-    const auto errorOf = [&](const std::vector<double>& errors, size_t i) { return set.errors && i < errors.size() ? errors[i] : 0; };
+    const auto errorOf = [&](const std::vector<double>& errors, size_t i) {
+        return set.errors && i < errors.size() ? errors[i] : 0;
+    };
     const auto bar = [&](cPoint from, cPoint to, QPointF tick) {
         const auto end = [&](cPoint p) {
-            return layout.ToPoint(std::clamp(axes.x.ToFraction(p.x), -0.1, 1.1), std::clamp(axes.y.ToFraction(p.y), -0.1, 1.1));
+            return layout.ToPoint(std::clamp(axes.x.ToFraction(p.x), -0.1, 1.1),
+                                  std::clamp(axes.y.ToFraction(p.y), -0.1, 1.1));
         };
         const QPointF a = end(from), b = end(to);
         painter.drawLines({QLineF(a, b), QLineF(a - tick, a + tick), QLineF(b - tick, b + tick)});
@@ -110,7 +117,8 @@ static void PaintPoints(QPainter& painter, const CurveSet& set, int index, const
         if (const double e = errorOf(curve.xError, i); e > 0) bar({x - e, y}, {x + e, y}, {0, 2 * layout.unit});
         if (const double e = errorOf(curve.yError, i); e > 0) bar({x, y - e}, {x, y + e}, {2 * layout.unit, 0});
         const QPointF at = layout.ToPoint(axes, x, y);
-        if (set.style.symbols && (at - before).manhattanLength() > 0.5) PaintSymbol(painter, before = at, curve, index, layout.unit);
+        if (set.style.symbols && (at - before).manhattanLength() > 0.5)
+            PaintSymbol(painter, before = at, curve, index, layout.unit);
     }
 }
 
@@ -122,7 +130,8 @@ void PaintContent(QPainter& painter, const CurveSet& set, const TMyPlot& pane, c
         painter.setPen(GetPen(set, i, pane, layout));
         PaintPath(painter, TraceCurve(curve, set.style.method, pane.axes), layout);
         painter.setPen(Solid(painter.pen()));
-        if (set.style.symbols || !curve.xError.empty() || !curve.yError.empty()) PaintPoints(painter, set, i, pane.axes, layout);
+        if (set.style.symbols || !curve.xError.empty() || !curve.yError.empty())
+            PaintPoints(painter, set, i, pane.axes, layout);
     }
 }
 
@@ -172,7 +181,8 @@ static void PaintLegendsAtPeaks(QPainter& painter, const CurveSet& set, const TM
         const QPointF at = layout.ToPoint(pane.axes, curve.x[top], curve.y[top] * curve.weight);
         if (at.y() < layout.frame.bottom() - 0.2) peaks.push_back({i, at});
     }
-    std::ranges::stable_sort(peaks, {}, [&](const Peak& p) { return set.curves[p.index].settingFragment ? -1e9 : p.at.y(); });
+    std::ranges::stable_sort(peaks, {},
+                             [&](const Peak& p) { return set.curves[p.index].settingFragment ? -1e9 : p.at.y(); });
 
     LabelPlacer placer(layout.frame.adjusted(2, 1, -2, -1));
     for (QRectF taken : {layout.title, layout.button, layout.chi2}) placer.Block(taken);
@@ -191,7 +201,8 @@ static void PaintChi2Box(QPainter& painter, const chi2_box& box, const PaneLayou
     const QRectF all = layout.chi2;
     const double height = all.height() / 5;
     const auto cell = [&](int row, int column, int columns = 1) {
-        return QRectF(all.left() + column * all.width() / 2 + 3, all.top() + row * height, columns * all.width() / 2 - 6, height);
+        return QRectF(all.left() + column * all.width() / 2 + 3, all.top() + row * height,
+                      columns * all.width() / 2 - 6, height);
     };
     painter.setPen(QPen(Qt::black, 1));
     painter.setBrush(Qt::white);
@@ -202,7 +213,8 @@ static void PaintChi2Box(QPainter& painter, const chi2_box& box, const PaneLayou
     const auto column = [&](int place, const char* head, Colour colour, int count, double chi2, double lod) {
         DrawFitted(painter, cell(1, place), head, layout.smallFont, colour);
         int row = 2;
-        for (const std::string& line : {Format("N = %d", count), Format("Chi2 = %7.2e", chi2), Format("LoD = %8.3e", lod)})
+        for (const std::string& line :
+             {Format("N = %d", count), Format("Chi2 = %7.2e", chi2), Format("LoD = %8.3e", lod)})
             DrawFitted(painter, cell(row++, place), line, layout.smallFont, colour, Qt::AlignLeft);
     };
     column(0, "this plot", Blue, box.count, box.chi2, box.lod);

@@ -20,7 +20,8 @@ QPointF PaneLayout::ToPoint(const PlotAxes& axes, double x, double y) const
 
 QRectF PaneLayout::ToRect(const PlotAxes& axes, double x, double halfWidth, double y, double halfHeight) const
 {
-    return QRectF(ToPoint(axes, x - halfWidth, y + halfHeight), ToPoint(axes, x + halfWidth, y - halfHeight)).normalized();
+    return QRectF(ToPoint(axes, x - halfWidth, y + halfHeight), ToPoint(axes, x + halfWidth, y - halfHeight))
+        .normalized();
 }
 
 cPoint PaneLayout::ToFractions(QPointF point) const
@@ -80,7 +81,8 @@ static QRectF LayOutHeadAndFoot(PlotLayout& layout, const Plot& plot, QRectF are
     layout.title = row(plot.title, layout.titleFont, titleHeight);
     for (int i : {0, 1}) layout.lines[i] = row(plot.lines[i], layout.lineFont, lineHeight);
     layout.lines[2] = row("", layout.lineFont, lineHeight);    // it may have to take the advice on gates
-    if (const double centred = layout.lines[2].width() - right - 8; TextWidth(plot.lines[2], layout.lineFont) < centred && !left)
+    if (const double centred = layout.lines[2].width() - right - 8;
+        TextWidth(plot.lines[2], layout.lineFont) < centred && !left)
         layout.lines[2].setLeft(layout.lines[2].right() - centred);
 
     layout.footer = QRectF(area.left(), area.bottom() - smallHeight, area.width(), smallHeight);
@@ -97,7 +99,8 @@ static QRectF FindArea(const Plot& plot, const TMyPlot& pane, QRectF all)
     if (pane.FindColourScale()) {
         double right = std::min(place.right + (place.right - place.left) / 8, 1000.);
         for (const TMyPlot& other : plot.panes)
-            if (other.visible && other.place.left > place.left && other.place.top > place.bottom && other.place.bottom < place.top)
+            if (other.visible && other.place.left > place.left && other.place.top > place.bottom &&
+                other.place.bottom < place.top)
                 right = std::min(right, other.place.left);
         place.right = std::max(place.right, right);
     }
@@ -113,7 +116,9 @@ PlotLayout LayOut(const Plot& plot, QRectF area, const PlotLook& look)
     const double window = std::clamp(std::min(area.width() / 760, area.height() / 560), 0.6, 1.4);
     const double size = window * look.textUnit / PlotLook::UsualTextUnit;
     const bool compact = std::ranges::count(plot.panes, true, &TMyPlot::visible) > 2;
-    const auto font = [=](double roomy, double tight, bool bold = false) { return PlotFont(size * (compact ? tight : roomy), bold); };
+    const auto font = [=](double roomy, double tight, bool bold = false) {
+        return PlotFont(size * (compact ? tight : roomy), bold);
+    };
 
     PlotLayout layout;
     layout.titleFont = font(22, 19, true);

@@ -17,7 +17,8 @@ static void PaintRaster(QPainter& painter, QRectF frame, const ColourScale& colo
     for (int i = 0; i < ColourScale::LevelCount; ++i) palette << ToColor(colours.GetColour(i)).rgb();
     const QRgb* colourOf = palette.data();
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
-    std::ranges::transform(levels, reinterpret_cast<QRgb*>(image.bits()), [=](uint8_t level) { return colourOf[level]; });
+    std::ranges::transform(levels, reinterpret_cast<QRgb*>(image.bits()),
+                           [=](uint8_t level) { return colourOf[level]; });
 
     painter.setRenderHint(QPainter::Antialiasing, false);
     painter.drawImage(frame, image);
@@ -57,7 +58,8 @@ static void PaintPeakLabels(QPainter& painter, const PeakMap& map, const PlotAxe
     std::vector<GridLabel> labels;
     for (const MapPeak* peak : peaks) {
         labels.push_back({peak->x, peak->y, peak->name});
-        if (decades && peak->value > 0) AppendFormat(labels.back().text, " $%.0f$", std::floor(std::log10(peak->value)) + 0.);
+        if (decades && peak->value > 0)
+            AppendFormat(labels.back().text, " $%.0f$", std::floor(std::log10(peak->value)) + 0.);
     }
     PaintLabels(painter, labels, Qt::AlignRight, axes, layout);
 }
@@ -81,7 +83,8 @@ static void PaintRings(QPainter& painter, const PeakMap& map, const PlotAxes& ax
 void PaintContent(QPainter& painter, const PeakMap& map, const TMyPlot& pane, const PaneLayout& layout)
 {
     if (map.smooth)
-        PaintRaster(painter, layout.frame, map.colours, [&](int w, int h) { return RasterPeaks(map, pane.axes, w, h); });
+        PaintRaster(painter, layout.frame, map.colours,
+                    [&](int w, int h) { return RasterPeaks(map, pane.axes, w, h); });
     else
         PaintRings(painter, map, pane.axes, layout);
     PaintPeakLabels(painter, map, pane.axes, layout);

@@ -28,16 +28,19 @@ static void PaintLines(QPainter& painter, QRectF place, const std::vector<std::s
 static void PaintHeadAndFoot(QPainter& painter, const Plot& plot, const PlotLayout& layout, const PlotLook& look)
 {
     DrawFitted(painter, layout.title, plot.title, layout.titleFont, Magenta);
-    for (int i = 0; i < (look.drawingGate ? 2 : 3); ++i) DrawFitted(painter, layout.lines[i], plot.lines[i], layout.lineFont, Blue);
+    for (int i = 0; i < (look.drawingGate ? 2 : 3); ++i)
+        DrawFitted(painter, layout.lines[i], plot.lines[i], layout.lineFont, Blue);
     if (look.drawingGate)
         DrawFitted(painter, layout.lines[2], "Left mouse button - add new point;  Right mouse button - close contour",
                    layout.lineFont, Red);
     PaintLines(painter, layout.yieldNote, GetYieldNote(plot), layout.lineFont, Qt::AlignLeft);
     if (plot.summary)
-        PaintLines(painter, layout.summary, {plot.summary->charges, plot.summary->reactions}, layout.smallFont, Qt::AlignRight);
+        PaintLines(painter, layout.summary, {plot.summary->charges, plot.summary->reactions}, layout.smallFont,
+                   Qt::AlignRight);
 
     const TimeStamp now = GetTimeStamp();
-    const std::string date = Format("%02d-%02d-%4d  %02d:%02d:%02d", now.day, now.month, now.year, now.hour, now.minute, now.second);
+    const std::string date =
+        Format("%02d-%02d-%4d  %02d:%02d:%02d", now.day, now.month, now.year, now.hour, now.minute, now.second);
     DrawFitted(painter, layout.footer, date + "    " + look.caption, layout.smallFont, Grey, Qt::AlignLeft);
 }
 
@@ -75,7 +78,8 @@ static void PaintPaneButton(QPainter& painter, QRectF place)
     const QRectF arrow = place.adjusted(4, 4, -4, -4);
     painter.setPen(QPen(ToColor(Blue), 1.2));
     painter.drawLine(arrow.bottomLeft(), arrow.topRight());
-    painter.drawPolyline(QPolygonF{{arrow.topLeft() + QPointF(2, 0), arrow.topRight(), arrow.bottomRight() - QPointF(0, 2)}});
+    painter.drawPolyline(
+        QPolygonF{{arrow.topLeft() + QPointF(2, 0), arrow.topRight(), arrow.bottomRight() - QPointF(0, 2)}});
 }
 
 static void PaintPane(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout)

@@ -52,12 +52,15 @@ static double LayOutSide(PaneLayout& layout, const TMyPlot& pane, QRectF side, P
     const double line = LineHeight(font), gap = 5;
     if (role.colourLegend) layout.colours = MakeColourLegend(pane);
     double legendWidth = 0;
-    for (const LegendBox& box : layout.colours) legendWidth = std::max(legendWidth, TextWidth(box.text, font) + 4 * Padding);
-    const double arrow = !layout.colours.empty() && HasScaleArrows(pane) && layout.medium == Medium::Screen ? line + 4 : 0;
+    for (const LegendBox& box : layout.colours)
+        legendWidth = std::max(legendWidth, TextWidth(box.text, font) + 4 * Padding);
+    const double arrow =
+        !layout.colours.empty() && HasScaleArrows(pane) && layout.medium == Medium::Screen ? line + 4 : 0;
 
     // The first box only keeps the place of the readout.
     std::vector<TextBox> boxes(1);
-    if (role.alone && layout.medium == Medium::Screen && (pane.FindPeaks() || std::holds_alternative<CellMap>(pane.content)))
+    if (role.alone && layout.medium == Medium::Screen &&
+        (pane.FindPeaks() || std::holds_alternative<CellMap>(pane.content)))
         boxes[0].lines.resize(MakeReadout(pane, 0, 0).size());
     boxes.push_back({.lines = MakeWindowSumLines(pane), .ground = PlotColour::LightGrey});
     if (role.alone) boxes.push_back({.lines = MakeContourLines(pane), .leftAligned = true});
@@ -70,7 +73,8 @@ static double LayOutSide(PaneLayout& layout, const TMyPlot& pane, QRectF side, P
     // One width whatever the figures, so that the frame stands still while they change.
     double boxWidth = boxesHeight > 0 ? 8.2 * font.pixelSize() : 0;
 
-    const bool oneColumn = boxesHeight + 2 * arrow + layout.colours.size() * line <= side.height() || !legendWidth || !boxWidth;
+    const bool oneColumn =
+        boxesHeight + 2 * arrow + layout.colours.size() * line <= side.height() || !legendWidth || !boxWidth;
     double width = oneColumn ? std::max(legendWidth, boxWidth) : legendWidth + gap + boxWidth;
     if (width == 0) return 0;
     const double narrower = std::min(1., 0.4 * side.width() / width);
@@ -108,7 +112,9 @@ static std::vector<AxisNumber> Thin(const std::vector<Tick>& ticks, const std::f
         all.push_back({placeOf(tick), tick.text});
         if (tick.major) major.push_back(all.back());
     }
-    const auto collide = [=](const AxisNumber& a, const AxisNumber& b) { return (a.place + space).intersects(b.place); };
+    const auto collide = [=](const AxisNumber& a, const AxisNumber& b) {
+        return (a.place + space).intersects(b.place);
+    };
     if (std::ranges::adjacent_find(all, collide) == all.end()) return all;
     if (major.size() >= 2) all = major;
     const size_t zero = std::ranges::find(all, "0", &AxisNumber::text) - all.begin();
@@ -191,7 +197,8 @@ void LayOutPane(PaneLayout& layout, const TMyPlot& pane, QRectF area, double lef
     const double titleHeight = LineHeight(layout.titleFont), numberHeight = LineHeight(layout.numberFont);
     const auto inChannels = [](const PlotAxis& axis) { return axis.showChannels && axis.calibration; };
     const double top = numberHeight / 2 + (inChannels(pane.axes.y) ? titleHeight : 0);
-    QRectF frame = area.adjusted(std::min(leftMargin, area.width() / 2), top, 0, -numberHeight - titleHeight - 2 * Padding);
+    QRectF frame =
+        area.adjusted(std::min(leftMargin, area.width() / 2), top, 0, -numberHeight - titleHeight - 2 * Padding);
     if (frame.width() < 20 || frame.height() < 8) return;
     const double side = pane.FindColourScale() ? LayOutSide(layout, pane, frame.adjusted(0, 0, -2, 0), role) : 0;
     frame.setRight(frame.right() - std::max(side, 8.));
@@ -217,7 +224,8 @@ void LayOutPane(PaneLayout& layout, const TMyPlot& pane, QRectF area, double lef
         layout.button = QRectF(frame.right() - 17, frame.top() + 2, 15, 15);
     if (const double width = TextWidth(GetPaneTitle(pane), layout.titleFont); width > 0) {
         const double room = frame.width() - 8 * layout.unit - layout.button.width() - 2 * Padding;
-        layout.title = QRectF(frame.left() + 8 * layout.unit, frame.top() + 5 * layout.unit, std::min(width, room), titleHeight);
+        layout.title =
+            QRectF(frame.left() + 8 * layout.unit, frame.top() + 5 * layout.unit, std::min(width, room), titleHeight);
     }
     if (const auto* set = std::get_if<CurveSet>(&pane.content)) LayOutLegend(layout, *set);
 }

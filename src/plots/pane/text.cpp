@@ -30,7 +30,9 @@ void DrawFitted(QPainter& painter, QRectF place, const std::string& text, const 
     // Letters are first made narrower, by a fifth at most, then lower.
     const double high = std::min({1., place.height() / font.pixelSize(), 1.25 * place.width() / width});
     const double wide = std::min(high, place.width() / width);
-    const double x = alignment & Qt::AlignLeft ? place.left() : alignment & Qt::AlignRight ? place.right() : place.center().x();
+    const double x = alignment & Qt::AlignLeft    ? place.left()
+                     : alignment & Qt::AlignRight ? place.right()
+                                                  : place.center().x();
     const double top = 0.35 * font.pixelSize() - QFontMetricsF(font).ascent();    // capitals stand in the middle
 
     const QTransform before = painter.transform();

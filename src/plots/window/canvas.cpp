@@ -144,7 +144,8 @@ void PlotCanvas::mouseMoveEvent(QMouseEvent* event)
     QPointF at = event->position();
     if (draggedPane >= 0) {
         const QRectF frame = GetLayout().panes[draggedPane].frame;
-        dragEnd = at = {std::clamp(at.x(), frame.left(), frame.right()), std::clamp(at.y(), frame.top(), frame.bottom())};
+        dragEnd =
+            at = {std::clamp(at.x(), frame.left(), frame.right()), std::clamp(at.y(), frame.top(), frame.bottom())};
         band->setGeometry(QRectF(dragStart, dragEnd).normalized().toRect());
         band->show();
     }
@@ -178,7 +179,12 @@ void PlotCanvas::mouseDoubleClickEvent(QMouseEvent* event)
     if (pane < 0 || !places.panes[pane].button.contains(event->position())) mousePressEvent(event);
 }
 
-void PlotCanvas::leaveEvent(QEvent*) { MoveCursor({-1, -1}); }
+// This can come while the window is being destroyed, so it leaves the plot alone.
+void PlotCanvas::leaveEvent(QEvent*)
+{
+    cursorAt = {-1, -1};
+    update(std::exchange(readoutPlace, {}));
+}
 
 bool PlotCanvas::event(QEvent* event)
 {

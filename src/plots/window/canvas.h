@@ -8,8 +8,8 @@
 
 class QRubberBand;
 
-// The sheet of a plot window. It keeps the painted plot as a pixmap and draws readout, rubber band and an unfinished gate
-// over it, so a mouse move paints no data.
+// The sheet of a plot window. It keeps the painted plot as a pixmap and draws readout, rubber band and an unfinished
+// gate over it, so a mouse move paints no data.
 //
 // Left button: zoom into a rectangle, shift the colour levels at their arrows. Right button: back to the home view.
 class PlotCanvas : public Picture {

@@ -27,7 +27,8 @@ std::vector<Tool> ListTools()
 {
     const Kinds curves{Curves, OptimalTarget, FragmentsFromTarget, Spectrum1D, Peaks1D, EnergyLoss};
     const Kinds peaks{Peaks2D, Identification}, charts{Chart, ClassChart};
-    const Kinds clouds{MonteCarloFission, MonteCarloIsol, MonteCarloTransmission}, tracks{MonteCarloDeposition, MonteCarloEnvelope};
+    const Kinds clouds{MonteCarloFission, MonteCarloIsol, MonteCarloTransmission},
+        tracks{MonteCarloDeposition, MonteCarloEnvelope};
     const Kinds binned = Kinds{Spectrum2D, Identification} + charts + clouds + tracks;
     const Kinds all = curves + binned + Kinds{Peaks2D};
     return {
@@ -35,14 +36,19 @@ std::vector<Tool> ListTools()
         {TGraph::PrintHalfPage, "printhalf", "Print half page, landscape", all},
         {TGraph::ReverseX, "invertx", "Invert X-axis", curves + peaks + clouds + Kinds{Spectrum2D}},
         {TGraph::AxisLimits, "axes", "Change axis scales", all},
-        {TGraph::Colours, "colours", "Make different colors", curves + peaks + clouds + tracks + Kinds{Spectrum2D, Chart}},
+        {TGraph::Colours, "colours", "Make different colors",
+         curves + peaks + clouds + tracks + Kinds{Spectrum2D, Chart}},
         {TGraph::LogScale, "logscale", "Log/Lin scale", curves + Kinds{Spectrum2D, Chart, MonteCarloDeposition}},
-        {TGraph::Methods, "methods", "choose a method to draw the plot: simple, interpolation(2or 3 points), cubic spline", curves},
+        {TGraph::Methods, "methods",
+         "choose a method to draw the plot: simple, interpolation(2or 3 points), cubic spline", curves},
         {TGraph::Legends, "legend", "Make a legend", curves},
         {TGraph::SaveTable, "save", "Save X-axis and plots to TXT-file", curves + charts + Kinds{MonteCarloEnvelope}},
         {TGraph::PutOptimum, "tune", "Put Optimal parameters to config", {OptimalTarget}},
         {TGraph::ShowContributions, "text", "Read file 'contribution.txt' from disk", {FragmentsFromTarget}},
-        {TGraph::Statistics, "statistics", "Get distribution statistics: mean, deviation, maximum, area", {Curves, EnergyLoss}},
+        {TGraph::Statistics,
+         "statistics",
+         "Get distribution statistics: mean, deviation, maximum, area",
+         {Curves, EnergyLoss}},
         {TGraph::FillPeaks, "circles", "Fill Circles", peaks},
         {TGraph::Identification, "identification", "Identification", peaks + charts},
         {TGraph::SwapAxes, "swapaxes", "Interchange X-axis and Y-axis", Kinds{Identification} + charts + clouds},

@@ -32,7 +32,9 @@ void TGraph::BindViewCommands()
     };
     const auto ellipses = [this] { return Shows<PeakMap>(); };
     // Rays are laid along the line or into the depth in one direction only.
-    const auto mayTurn = [this] { return plot.kind != PlotKind::MonteCarloDeposition && plot.kind != PlotKind::MonteCarloEnvelope; };
+    const auto mayTurn = [this] {
+        return plot.kind != PlotKind::MonteCarloDeposition && plot.kind != PlotKind::MonteCarloEnvelope;
+    };
 
     Bind(Unzoom, [this] { ChangeView([](TMyPlot& pane) { pane.axes.ResetZoom(); }); });
     Bind(ReverseX, [this] { ChangeView([](TMyPlot& pane) { pane.axes.ReverseX(); }); }, mayTurn);
@@ -43,16 +45,22 @@ void TGraph::BindViewCommands()
     Bind(SmoothMap, [this] { ForEach<PeakMap>([](PeakMap& map) { map.smooth = !map.smooth; }); }, ellipses);
     Bind(SizedCells, [this] { ForEach<CellMap>([](CellMap& map) { map.ToggleChartColouring(); }); });
 
-    Bind(LogScale, [this] {
-        if (plot.kind != PlotKind::EnergyLoss) return void(std::ranges::for_each(plot.panes, &TMyPlot::ToggleLogScale));
-        Scale x = plot.panes.front().axes.x.GetScale(), y = plot.panes.front().axes.y.GetScale();
-        if (!TPlotLinLogDlg(Here(), x, y).exec()) return;
-        ChangeView([=](TMyPlot& pane) {
-            pane.axes.x.SetScale(x);
-            pane.axes.y.SetScale(y);
-            pane.axes.ResetZoom();
+    Bind(
+        LogScale,
+        [this] {
+            if (plot.kind != PlotKind::EnergyLoss)
+                return void(std::ranges::for_each(plot.panes, &TMyPlot::ToggleLogScale));
+            Scale x = plot.panes.front().axes.x.GetScale(), y = plot.panes.front().axes.y.GetScale();
+            if (!TPlotLinLogDlg(Here(), x, y).exec()) return;
+            ChangeView([=](TMyPlot& pane) {
+                pane.axes.x.SetScale(x);
+                pane.axes.y.SetScale(y);
+                pane.axes.ResetZoom();
+            });
+        },
+        [this] {
+            return !Shows<PeakMap>() && (!IsMonteCarlo(plot.kind) || plot.kind == PlotKind::MonteCarloDeposition);
         });
-    }, [this] { return !Shows<PeakMap>() && (!IsMonteCarlo(plot.kind) || plot.kind == PlotKind::MonteCarloDeposition); });
 
     Bind(Identification, [this] {
         if (auto* chart = std::get_if<CellMap>(&plot.panes.front().content)) {
@@ -116,7 +124,8 @@ void TGraph::BindDialogCommands()
 
     Bind(ChartBackground, [this] {
         bool shown = std::get<CellMap>(plot.panes.front().content).showKnownNuclei;
-        if (TTableOfNuclidesOptDlg(Here(), shown).exec()) ForEach<CellMap>([=](CellMap& map) { map.showKnownNuclei = shown; });
+        if (TTableOfNuclidesOptDlg(Here(), shown).exec())
+            ForEach<CellMap>([=](CellMap& map) { map.showKnownNuclei = shown; });
     }, [this] {
         bool any = false;
         ForEach<CellMap>([&](const CellMap& map) { any |= !map.knownNuclei.empty(); });

@@ -55,7 +55,8 @@ Curve SumCurves(const std::vector<const Curve*>& members)
     sum.x = std::move(grid);
     sum.y.resize(sum.x.size());
     for (const CurveStretch& stretch : stretches)
-        for (auto at = std::ranges::lower_bound(sum.x, stretch.x.front()); at != sum.x.end() && *at <= stretch.x.back(); ++at)
+        for (auto at = std::ranges::lower_bound(sum.x, stretch.x.front()); at != sum.x.end() && *at <= stretch.x.back();
+             ++at)
             if (const double value = stretch.GetValue(*at); HasValue(value)) sum.y[at - sum.x.begin()] += value;
     return sum;
 }

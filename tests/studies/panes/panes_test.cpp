@@ -24,7 +24,8 @@ static Ccalc Fragment(int Z, int N, int mechanism, double transmission)
 TEST(SumOfCurves, HasTheSumOfTheAreas)
 {
     std::vector<Curve> members;
-    for (double centre : {-40, 0, 55}) members.push_back(BellCurve(LinearGrid(centre - 0.5, centre + 0.5, 32), centre, 0.1, 2));
+    for (double centre : {-40, 0, 55})
+        members.push_back(BellCurve(LinearGrid(centre - 0.5, centre + 0.5, 32), centre, 0.1, 2));
     members.push_back(BellCurve(LinearGrid(20, 21, 4), 20, 1e9));    // cut off by slits: a rectangle
     const Curve sum = SumCurves({&members[0], &members[1], &members[2], &members[3]});
     EXPECT_NEAR(MeasureCurve(sum)->area, 3 * 2 * 0.1 * std::sqrt(2 * M_PI) + 1, 1e-4);

@@ -16,7 +16,8 @@ static void Rays(benchmark::State& state, int straggleShape, int charges)
     Options().EnergyStragShape = straggleShape;
     Options().chargeStatesOn = Options().charge = charges;
     BLOCK* const end = line.dipoles[3];
-    const MonteCarloRequest request{{RayQuantity::X, end, end, end}, {RayQuantity::Y, end, end, end}, {}, Creglage(16, 26)};
+    const MonteCarloRequest request{
+        {RayQuantity::X, end, end, end}, {RayQuantity::Y, end, end, end}, {}, Creglage(16, 26)};
     ScriptedUser user;
     const std::unique_ptr<TransmissionRun> run = MakeTransmissionRun(user, request);
     Plot plot = MakeTransmissionPlot(request, *run);

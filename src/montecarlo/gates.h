@@ -16,7 +16,10 @@ enum : int {
     Mass, A, Z, N, Charge, Electrons, AOverQ, AMinus2Q, AMinus3Q, Count
 };
 constexpr bool NeedsTwoBlocks(int quantity) { return quantity == TimeOfFlight || quantity == Length; }
-constexpr bool IsTakenInside(int quantity) { return quantity == EnergyLoss || quantity == Range || quantity == Deposition; }
+constexpr bool IsTakenInside(int quantity)
+{
+    return quantity == EnergyLoss || quantity == Range || quantity == Deposition;
+}
 }
 
 // One quantity of a ray at one block; for a time of flight or a length between two blocks.
@@ -29,8 +32,8 @@ struct TransPlot_component {
     bool foldWithRF = false;    // time of flight against the accelerator
     BLOCK *block, *start, *stop;
 
-    // Labels ("M7") of the three blocks as a document holds them. ResolveBlocks finds the blocks again; a label that fits
-    // none leaves the stripper.
+    // Labels ("M7") of the three blocks as a document holds them. ResolveBlocks finds the blocks again; a label that
+    // fits none leaves the stripper.
     std::string blockLabel, startLabel, stopLabel;
     void ResolveBlocks();
 };

@@ -4,7 +4,8 @@
 
 #include <cstdint>
 
-// What all Monte Carlo runs share: the counts of tried and accepted events, their speed, and the first lines of the box.
+// What all Monte Carlo runs share: the counts of tried and accepted events, their speed, and the first lines of the
+// box.
 class CountingSource : public EventSource {
 public:
     bool Run(int rays, CountGrid& grid) override;

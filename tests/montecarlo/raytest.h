@@ -39,6 +39,24 @@ struct RaySample {
     std::map<int, int> codes;
 };
 
+// Rays behind a block against the distributions that the record has just left there. The tolerances are relative.
+inline void CompareWithEngine(const Ccalc& record, BLOCK& block, double ofTransmission, double ofWidths,
+                              int rays = 60000)
+{
+    SCOPED_TRACE(block.GetName());
+    const double transmission = CalcRateAfterBlock(record, &block, true) /
+                                CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
+    distribution momenta = block.momentumOut, positions = block.planes[0].positionOut, angles = block.planes[1].angle;
+    const double energy = EnergyFromMomentum(record, momenta.GetMean());
+    const RaySample first(record, At(RayQuantity::Energy, &block), At(RayQuantity::Momentum, &block), rays);
+    const RaySample second(record, At(RayQuantity::X, &block), At(RayQuantity::AngleY, &block), rays);
+    EXPECT_NEAR(first.Transmission() / transmission, 1, ofTransmission);
+    EXPECT_NEAR(first.x.Mean() / energy, 1, 0.01);
+    EXPECT_NEAR(first.y.Width() / momenta.GetSigma(), 1, ofWidths);
+    EXPECT_NEAR(second.x.Width() / positions.GetSigma(), 1, ofWidths);
+    EXPECT_NEAR(second.y.Width() / angles.GetSigma(), 1, ofWidths);
+}
+
 // The line of 48Ca, set on 42S, and always the same rays.
 class RayTest : public TestExperiment {
 protected:
@@ -60,7 +78,8 @@ protected:
         ResultColumns().InitTable();
         return detector;
     }
-    static void SetGate(int i, const TransPlot_component& component, double lower, double upper, int logic = o_gate::Inside)
+    static void SetGate(int i, const TransPlot_component& component, double lower, double upper,
+                        int logic = o_gate::Inside)
     {
         MonteCarloGates()[i] = {lower, upper, component, true, logic};
     }

@@ -8,9 +8,21 @@ class MatrixKinem;
 class TMCFisInfDlg : public Dialog {
 public:
     enum {
-        Nucleus = 10605, Fragment = 10607, FinalFragment = 10608, FragmentExcitation = 10691, PartnerExcitation = 10692,
-        Partner = 10694, NucleusExcitation = 19640, WidestAngle, HighestEnergy, LowestEnergy, NucleusEnergy, CrossSection,
-        NotProduced = 19648, EnergyLabel = 19650, NucleusLabel = 19651
+        Nucleus = 10605,
+        Fragment = 10607,
+        FinalFragment = 10608,
+        FragmentExcitation = 10691,
+        PartnerExcitation = 10692,
+        Partner = 10694,
+        NucleusExcitation = 19640,
+        WidestAngle,
+        HighestEnergy,
+        LowestEnergy,
+        NucleusEnergy,
+        CrossSection,
+        NotProduced = 19648,
+        EnergyLabel = 19650,
+        NucleusLabel = 19651
     };
-    TMCFisInfDlg(Host host, const MatrixKinem& kinematics);
+    TMCFisInfDlg(Host host, const MatrixKinem& kinematics, double nucleusEnergy_MeVu);
 };

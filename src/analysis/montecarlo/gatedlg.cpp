@@ -9,9 +9,11 @@ TGateDlg::TGateDlg(Host host, o_gate& gate)
       chooser(*this, 0, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateControls(); })
 {
     gate.Validate(true);
-    Arrange({{Group("Status (Condition)", {{InLine(Choice(Absent, {"absent", "\" AND \"", "\" NOT \""}, gate.logic))}})},
-             {chooser.MakeBox("Coordinate")},
-             {Group("Gate", {{Beside({"v1 = ", Edit(First), "v2 =", Edit(Second), Label(Unit)})}})}});
+    Arrange(
+        {{Group("Status (Condition)", {{InLine(Choice(Absent, {"absent", "\" AND \"", "\" NOT \""}, gate.logic))}})},
+         {chooser.MakeBox("Coordinate")},
+         {Group("Gate", {{Beside({"v1 = ", Edit(First), "v2 =", Edit(Second), Label(Unit)})}})}});
+    Control(Unit)->setMinimumWidth(fontMetrics().horizontalAdvance("MeV/mm"));
     chooser.SetQuantity(gate.component.quantity);
     chooser.ChooseBlocks(gate.component.block, gate.component.start, gate.component.stop);
     Check(QuantityChooser::RfSignal, gate.component.foldWithRF);
@@ -35,7 +37,8 @@ void TGateDlg::UpdateControls()
 {
     const bool active = !IsChecked(Absent);
     chooser.Update(active, true, false);
-    for (const int curve : {RayQuantity::Envelope, RayQuantity::Deposition}) Enable(QuantityChooser::FirstQuantity + curve, false);
+    for (const int curve : {RayQuantity::Envelope, RayQuantity::Deposition})
+        Enable(QuantityChooser::FirstQuantity + curve, false);
     Enable(First, active);
     Enable(Second, active);
     SetText(Unit, RayQuantities[chooser.GetQuantity()].unit);

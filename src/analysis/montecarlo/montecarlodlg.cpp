@@ -12,6 +12,7 @@
 #include "montecarlo/quantities.h"
 #include "montecarlo/reaction/twobodyreaction.h"
 #include "montecarlo/run/dialogopen.h"
+#include "nucdata/proj.h"
 #include "platform/files.h"
 #include "platform/mechanismset.h"
 #include "platform/paths.h"
@@ -30,9 +31,13 @@
 using Chooser = QuantityChooser;
 
 TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
-    : TCN2reactDlg(host, SettingFragment(), "Monte Carlo calculation of fragment transmission", ChartButton::InPlace, Derived()),
-      axes{Chooser(*this, 0, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); }),
-           Chooser(*this, 1, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); })},
+    : TCN2reactDlg(host, SettingFragment(), "Monte Carlo calculation of fragment transmission", ChartButton::InPlace,
+                   Derived()),
+      axes{
+          Chooser(
+              *this, 0, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); }),
+          Chooser(
+              *this, 1, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); })},
       revision(SetupRevision())
 {
     MonteCarloDialogOpen() = true;
@@ -92,8 +97,8 @@ QLayout* TCN_MC_Dlg::GateRow()
     for (int k = 0; k < GateCount; ++k) {
         const int first = PerGate * k;
         QWidget* const box = Group(QString("Gate %1").arg(k + 1),
-                                   {{Beside({CheckBox(GateSwitch + first, " "), Button(GateSettings + first, "Settings"),
-                                             Label(GateWindow + first)})},
+                                   {{Beside({CheckBox(GateSwitch + first, " "),
+                                             Button(GateSettings + first, "Settings"), Label(GateWindow + first)})},
                                     {Label(GateQuantity + first)}});
         grid->addWidget(box, k / 2, k % 2);
         grid->setColumnStretch(k % 2, 1);
@@ -113,13 +118,15 @@ QLayout* TCN_MC_Dlg::GateRow()
 QLayout* TCN_MC_Dlg::ButtonRow()
 {
     auto* row = new QHBoxLayout;
+    row->setSpacing(6);
     row->addWidget(Button(MCOptions, "MC transmission options", "settings"));
     row->addWidget(Button(OpticsOrder, "", "optics"));
     row->addWidget(Button(Distribution, "\"Distribution\" calculation", "one"));
     row->addWidget(Button(ShowPrefragments, "Show Prefragments"));
     row->addStretch();
-    const struct { int id; const char *icon, *hint; } pictures[] = {{EnvelopePicture, "envelope", "Envelope mode"},
-                                                                    {DepositionPicture, "energy", "Energy deposition mode"}};
+    const struct { int id; const char *icon, *hint;
+    } pictures[] = {{EnvelopePicture, "envelope", "Envelope mode"},
+                    {DepositionPicture, "energy", "Energy deposition mode"}};
     for (const auto& [id, icon, hint] : pictures) {
         Label(id)->setPixmap(Icon(icon).pixmap(24));
         Control(id)->setToolTip(hint);
@@ -157,7 +164,8 @@ void TCN_MC_Dlg::ChooseFirstBlocks(int blockIndex)
     for (int i = 1; i < blockIndex && block->GetNextNonFit(); ++i) block = block->GetNextNonFit();
     const std::vector<BLOCK*> materials = ListRayMaterials();
     const auto stop = std::ranges::find_if(materials, [&](const BLOCK* material) { return block->IsBefore(material); });
-    for (Chooser& axis : axes) axis.ChooseBlocks(block, materials.front(), stop == materials.end() ? materials.back() : *stop);
+    for (Chooser& axis : axes)
+        axis.ChooseBlocks(block, materials.front(), stop == materials.end() ? materials.back() : *stop);
 }
 
 // ---- what the controls show
@@ -272,7 +280,7 @@ bool TCN_MC_Dlg::event(QEvent* event)
 void TCN_MC_Dlg::CmShowPrefragments()
 {
     if (MatrixKinem kinematics; PrepareFissionKinematics(kinematics, fragment, reactionChoice))
-        (new TMCFisInfDlg(Here(), kinematics))->Stay();
+        (new TMCFisInfDlg(Here(), kinematics, GetBreakupEnergy(reactionChoice, Projectile().energy_MeVu)))->Stay();
     else
         user.Show(Box::Error, "There is not a conjugate fission fragment for this case!", "Error!");
 }
@@ -317,8 +325,8 @@ void TCN_MC_Dlg::RunMonteCarlo(bool writesRayFile)
         user.Show(Box::Error, "Error!", "Check cells!");
         return;
     }
-    const MonteCarloRequest request{axes[0].GetComponent(), axes[1].GetComponent(), GetSource(), fragment, reactionChoice,
-                                    writesRayFile};
+    const MonteCarloRequest request{axes[0].GetComponent(), axes[1].GetComponent(), GetSource(), fragment,
+                                    reactionChoice,         writesRayFile};
     TGraph* const graph = StartTransmissionRun({parentWidget(), user, commands}, request,
                                                IsChecked(AddToPrevious) ? GetPreviousPlot() : nullptr);
     if (!graph) return;

@@ -12,12 +12,30 @@ class TGraph;
 class TCN_MC_Dlg : public TCN2reactDlg {
 public:
     enum {
-        OneFragment = 8361, Calculated, Listed, FromRays, ListFile = 8367, RaysFile = 8368, Ncalc = 8369,
+        OneFragment = 8361,
+        Calculated,
+        Listed,
+        FromRays,
+        ListFile = 8367,
+        RaysFile = 8368,
+        Ncalc = 8369,
         NucleusFrame = 8370,
-        XAsY = 18284, YAsX = 18285,
-        GateSwitch = 18211, GateSettings, GateWindow, GateQuantity, PerGate = 10,
-        EnvelopePicture = 18282, DepositionPicture = 18283, OpticsOrder = 7390,
-        Distribution = 8301, RunPlot = 8302, MCOptions = 8304, ShowPrefragments = 8306, RunToFile = 8307, AddToPrevious = 8338
+        XAsY = 18284,
+        YAsX = 18285,
+        GateSwitch = 18211,
+        GateSettings,
+        GateWindow,
+        GateQuantity,
+        PerGate = 10,
+        EnvelopePicture = 18282,
+        DepositionPicture = 18283,
+        OpticsOrder = 7390,
+        Distribution = 8301,
+        RunPlot = 8302,
+        MCOptions = 8304,
+        ShowPrefragments = 8306,
+        RunToFile = 8307,
+        AddToPrevious = 8338
     };
     // blockIndex: the block at which the axes begin, 1 for the stripper.
     TCN_MC_Dlg(Host host, int blockIndex);

@@ -14,7 +14,8 @@ public:
     static constexpr int VelocityButton = 18, IonButton = 19, ButtonCount = 20;
 
     // add makes a control known to the dialog; changed runs when the user has chosen something.
-    QuantityChooser(Dialog& dialog, int which, const std::function<void(int id, QWidget*)>& add, std::function<void()> changed);
+    QuantityChooser(Dialog& dialog, int which, const std::function<void(int id, QWidget*)>& add,
+                    std::function<void()> changed);
     QWidget* MakeBox(const char* title, QWidget* besideBlock = nullptr);
 
     int GetButton() const;

@@ -23,7 +23,8 @@ TCN_MC_file_Dlg::TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterB
     Choose(Separator, edited.separator);
     SetText(RayCount, std::to_string(edited.rayCount));
     for (int i = 0; i < MostLocations; ++i) Choose(Location + i, edited.locationIndexes[i]);
-    const auto gate = std::ranges::find_if(MonteCarloGates(), [](o_gate& g) { return g.Validate(true) && g.IsActive(); });
+    const auto gate =
+        std::ranges::find_if(MonteCarloGates(), [](o_gate& g) { return g.Validate(true) && g.IsActive(); });
     const bool gated = gate != MonteCarloGates().end();
     SetText(GateWindow, gated ? DescribeGateWindow(*gate) : "no gate");
     Enable(GateWindow, gated);
@@ -40,7 +41,9 @@ TCN_MC_file_Dlg::TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterB
     for (int i = 0; i < ModeCount; ++i) On(UserMode + i, relayout);
     On(File, &TCN_MC_file_Dlg::ChooseFile);
 
-    const auto within = [this](int id, int most) { return [=, this] { return Number(id) >= 1 && Number(id) <= most; }; };
+    const auto within = [this](int id, int most) {
+        return [=, this] { return Number(id) >= 1 && Number(id) <= most; };
+    };
     Require(within(FieldCount, MostFields), "Range is 1 .. 15", "Check \"Number of fields\" cell!");
     Require(within(LocationCount, MostLocations), "Range is 1 .. 10", "Check \"Number of locations\" cell!");
     Require(within(RayCount, 1000000), "Range is 1 .. 1e6", "Check \"Number of rays\" cell!");
@@ -59,9 +62,9 @@ TCN_MC_file_Dlg::TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterB
 
 void TCN_MC_file_Dlg::Arrange(IsotopeSource source, const std::string& fragment)
 {
-    const char* const sources[] = {fragment.c_str(), "[2] Group of Isotopes already calculated by the Distribution method",
-                                   "[3] List of isotopes from file to produce inside target",
-                                   "[4] Input ions rays from file emitted from target"};
+    const char* const sources[] = {
+        fragment.c_str(), "[2] Group of Isotopes already calculated by the Distribution method",
+        "[3] List of isotopes from file to produce inside target", "[4] Input ions rays from file emitted from target"};
     std::vector<std::string> blocks, quantities;
     for (const BLOCK* block : ListRayBlocks()) blocks.push_back(block->GetName());
     for (int q = 0; q <= RayQuantity::Erho; ++q) quantities.push_back(RayQuantities[q].label);
@@ -74,9 +77,11 @@ void TCN_MC_file_Dlg::Arrange(IsotopeSource source, const std::string& fragment)
         }
         return Rows(rows);
     };
-    const QList<Row> modes = Choice(UserMode, {"0: User mode", "1: no coordinate system\n    modifications",
-                                               "2:  X n = - X   ;   Y' n = - Y'   (OT)", "3:  X' n = - X' ;   Y' n = - Y'   (MP)"},
-                                    edited.outputMode);
+    const QList<Row> modes =
+        Choice(UserMode,
+               {"0: User mode", "1: no coordinate system\n    modifications", "2:  X n = - X   ;   Y' n = - Y'   (OT)",
+                "3:  X' n = - X' ;   Y' n = - Y'   (MP)"},
+               edited.outputMode);
     QLayout* const general = Rows({
         {Group("Fragment", {{Label(Fragment, sources[int(source)])}})},
         {Group("Gate", {{Label(GateWindow)}, {Label(GateQuantity)}})},
@@ -84,16 +89,17 @@ void TCN_MC_file_Dlg::Arrange(IsotopeSource source, const std::string& fragment)
                         {"X-axis", ComboBox(PlotX, quantities)},
                         {"Y-axis", ComboBox(PlotY, quantities)}})},
         {Group("Output mode", {modes[0], {Group("Compatible with KOVA++ MC  input format", modes.mid(1))}})}});
-    QLayout* const file = Rows({
-        {Group("Output file",
-               {{Button(File, "", "save")},
-                {"Number of rays", Edit(RayCount, "0-9-")},
-                {"Separator", ComboBox(Separator, {"tab", "semicolon", "comma", "space"})},
-                {"Spatial unit", InLine(Choice(Millimetres, {"mm", "cm"}, edited.spatialUnit))},
-                {SettingBox(Header, "Header (settings, field names)", edited.header)},
-                {CheckBox(EventNumber, "Column for event number")},
-                {Rows(Choice(OnlyPassed, {"Write only passed rays", "Write all rays (including unpassed)"}, edited.writeAllRays))}})},
-        {CheckBox(MakeDefault, "Make Default")}});
+    QLayout* const file =
+        Rows({{Group("Output file",
+                     {{Button(File, "", "save")},
+                      {"Number of rays", Edit(RayCount, "0-9-")},
+                      {"Separator", ComboBox(Separator, {"tab", "semicolon", "comma", "space"})},
+                      {"Spatial unit", InLine(Choice(Millimetres, {"mm", "cm"}, edited.spatialUnit))},
+                      {SettingBox(Header, "Header (settings, field names)", edited.header)},
+                      {CheckBox(EventNumber, "Column for event number")},
+                      {Rows(Choice(OnlyPassed, {"Write only passed rays", "Write all rays (including unpassed)"},
+                                   edited.writeAllRays))}})},
+              {CheckBox(MakeDefault, "Make Default")}});
     Dialog::Arrange({{general, file,
                       Group("Locations", {{Beside({"Number of locations", Edit(LocationCount, Digits)})},
                                           {numbered(MostLocations, LocationLabel, Location, blocks)}}),
@@ -117,7 +123,8 @@ void TCN_MC_file_Dlg::ShowLayout()
     Check(EventNumber, edited.eventNumber);
     Check(edited.spatialUnit ? Centimetres : Millimetres);
     Check(edited.writeAllRays ? AllRays : OnlyPassed);
-    for (const int id : {FieldCount, LocationCount, Millimetres, Centimetres, EventNumber, OnlyPassed, AllRays}) Enable(id, free);
+    for (const int id : {FieldCount, LocationCount, Millimetres, Centimetres, EventNumber, OnlyPassed, AllRays})
+        Enable(id, free);
     UpdateVisibility();
 }
 
@@ -146,8 +153,9 @@ void TCN_MC_file_Dlg::UpdateVisibility()
 void TCN_MC_file_Dlg::ChooseFile()
 {
     std::string& name = Paths().monteCarloRayFile;
-    const std::string chosen = user.SaveName("Output rays (*.ray)|*.ray|Output rays (*.rays)|*.rays|All files (*.*)|*.*",
-                                             AbsolutePath(name, Paths().filesDir));
+    const std::string chosen =
+        user.SaveName("Output rays (*.ray)|*.ray|Output rays (*.rays)|*.rays|All files (*.*)|*.*",
+                      AbsolutePath(name, Paths().filesDir));
     if (!chosen.empty()) name = RelativePath(chosen, Paths().filesDir);
     UpdateVisibility();
 }

@@ -14,7 +14,8 @@ public:
         MakeDefault = 10519
     };
     // afterBlock: the place of the plot in the list of blocks. fragment: what the first source would send.
-    TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterBlock, IsotopeSource source, const std::string& fragment);
+    TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterBlock, IsotopeSource source,
+                    const std::string& fragment);
 
 private:
     void Arrange(IsotopeSource source, const std::string& fragment);

@@ -36,8 +36,10 @@ static bool CheckSecondaryTargets(Host host, const MonteCarloRequest& request)
 
     User& user = host.user;
     if (Settings().secTarget.method != DispersionMethod) {
-        if (user.Show(Box::YesNo, "\"Dispersion\" method should\nbe set for fragment production\nin material for the MC case.\n"
-                                  "Do you want to correct that?", "Fragment production in materials") == Answer::Yes) {
+        if (user.Show(Box::YesNo,
+                      "\"Dispersion\" method should\nbe set for fragment production\nin material for the MC case.\n"
+                      "Do you want to correct that?",
+                      "Fragment production in materials") == Answer::Yes) {
             host.commands.Run(RefreshMechanism);
             host.commands.Run(ClearRates);
             Settings().secTarget.method = DispersionMethod;
@@ -49,13 +51,16 @@ static bool CheckSecondaryTargets(Host host, const MonteCarloRequest& request)
         const BLOCK* const target = FindChargeChangingBlock(k);
         if (!target) return false;
         for (const TransPlot_component& axis : {request.x, request.y})
-            if (!target->IsBefore(RayQuantity::NeedsTwoBlocks(axis.quantity) ? EarlierOfTwoBlocks(axis.start, axis.stop) : axis.block)) {
+            if (!target->IsBefore(RayQuantity::NeedsTwoBlocks(axis.quantity) ? EarlierOfTwoBlocks(axis.start, axis.stop)
+                                                                             : axis.block)) {
                 user.Show(Box::Error, "Selected block\ncan not be before\nthe secondary target!", "Wrong settings!");
                 return false;
             }
     }
 
-    const auto isKnown = [&] { return FindD2calcForNucleus(CalculatedNuclei().productionTargets[itsTarget].products, *lightest); };
+    const auto isKnown = [&] {
+        return FindD2calcForNucleus(CalculatedNuclei().productionTargets[itsTarget].products, *lightest);
+    };
     const char* const caption = "No yield for setting fragment!";
     if (isKnown()) return true;
     if (user.Show(Box::YesNo, "For fragment production in material\npreliminary it is necessary to calculate\n"
@@ -74,14 +79,17 @@ static bool CheckSecondaryTargets(Host host, const MonteCarloRequest& request)
 static void ShowStatistics(Host host, const Plot& plot, const TransmissionRun& run)
 {
     if (run.IsOutdated()) {
-        host.user.Show(Box::Note, "The set-up has changed since this run:\nits blocks are no longer known.", "Monte Carlo");
+        host.user.Show(Box::Note, "The set-up has changed since this run:\nits blocks are no longer known.",
+                       "Monte Carlo");
         return;
     }
     run.ShowCounters();
     const MC_TransPlot& first = *run.GetNuclei().front().record;
-    MonteCarloStatistics statistics{plot.title, {std::begin(plot.lines), std::end(plot.lines)}, {}, first.GetLastBlock(), first.GetGates()};
+    MonteCarloStatistics statistics{
+        plot.title, {std::begin(plot.lines), std::end(plot.lines)}, {}, first.GetLastBlock(), first.GetGates()};
     for (const TransmissionRun::Nucleus& one : run.GetNuclei())
-        statistics.ions.push_back({one.record->GetNucleus(), one.record->GetNucleus().GetMechanism(), one.accepted, one.tried});
+        statistics.ions.push_back(
+            {one.record->GetNucleus(), one.record->GetNucleus().GetMechanism(), one.accepted, one.tried});
     (new TShowMCtrans(host, statistics))->show();
 }
 
@@ -119,7 +127,9 @@ TGraph* StartTransmissionRun(Host host, MonteCarloRequest request, TGraph* addTo
         if (request.source == IsotopeSource::OneFragment) graph->RemoveIdentButton();
     }
     if (request.writesRayFile) ShowFileProgress(*graph, run);
-    graph->On(TGraph::MonteCarloStatistics, [=, &run] { ShowStatistics({graph, host.user, host.commands}, graph->GetPlot(), run); });
+    graph->On(TGraph::MonteCarloStatistics, [=, &run] {
+        ShowStatistics({graph, host.user, host.commands}, graph->GetPlot(), run);
+    });
     graph->activateWindow();
     graph->GetRun().Start();
     return graph;

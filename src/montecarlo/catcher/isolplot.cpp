@@ -55,7 +55,8 @@ MonteCarloIsolPlot::Slab MonteCarloIsolPlot::MakeSlab(const Celement& ion, const
 void MonteCarloIsolPlot::PrepareReaction()
 {
     OptionRecord options = Options();
-    options.mechanism = setup.reaction == o_isol_catcher::Fragmentation ? Mechanism::Fragmentation : Mechanism::FusionResidue;
+    options.mechanism =
+        setup.reaction == o_isol_catcher::Fragmentation ? Mechanism::Fragmentation : Mechanism::FusionResidue;
     Cproj projectile = setup.projectile;
     projectile.energy_MeVu = entryEnergy_MeVu;
     const Temporarily<OptionRecord> ownOptions(Options(), options);
@@ -72,7 +73,8 @@ void MonteCarloIsolPlot::PrepareReaction()
     o.Asymmetry = 0;
     o.reaction_ang = o.reaction_mom = 0;
     const double leaving = GetEnergyAfterMaterial(projectile, entryEnergy_MeVu, setup.target);
-    reaction.emplace(setup.fragment, BeamEnergies{0.9 * leaving, (leaving + entryEnergy_MeVu) / 2, 1.1 * entryEnergy_MeVu});
+    reaction.emplace(setup.fragment,
+                     BeamEnergies{0.9 * leaving, (leaving + entryEnergy_MeVu) / 2, 1.1 * entryEnergy_MeVu});
 }
 
 void MonteCarloIsolPlot::BuildRateSpectrum()
@@ -80,7 +82,8 @@ void MonteCarloIsolPlot::BuildRateSpectrum()
     constexpr double MassUnit_mg = 1.660538921e-21, Millibarn_cm2 = 1e-27;
     const Cproj& projectile = setup.projectile;
     const bool fromFile = setup.crossSectionSource == o_isol_catcher::ExcitationFile && setup.excitationFunction;
-    const double perMgcm2 = projectile.GetIntensity(IntensityUnit::pps) * Millibarn_cm2 / (setup.target.GetMolarMass() * MassUnit_mg);
+    const double perMgcm2 =
+        projectile.GetIntensity(IntensityUnit::pps) * Millibarn_cm2 / (setup.target.GetMolarMass() * MassUnit_mg);
 
     distribution rates(LowestReactionEnergy_MeVu, 1.5 * entryEnergy_MeVu, 128, "difET", "1/s/MeV"), surviving = rates;
     Compound slice = setup.target;
@@ -92,7 +95,8 @@ void MonteCarloIsolPlot::BuildRateSpectrum()
         if (!(stopping > 0)) continue;
         if (fromFile) crossSection_mb = setup.excitationFunction->Interpolate(E);
         rates.SetValueAt(n, perMgcm2 * crossSection_mb * projectile.GetNuclearMass() / stopping);
-        const double survival = std::exp(-slice.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(projectile, slice, E));
+        const double survival =
+            std::exp(-slice.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(projectile, slice, E));
         surviving.SetValueAt(n, rates.GetValueAt(n) * survival);
     }
     rateSpectrum = SampledDensity(rates);
@@ -132,7 +136,8 @@ bool MonteCarloIsolPlot::PassLayer(const Slab& slab, double thickness_mgcm2)
 
 bool MonteCarloIsolPlot::PassLayers(const std::vector<Slab>& slabs)
 {
-    return std::all_of(slabs.begin(), slabs.end(), [&](const Slab& slab) { return PassLayer(slab, slab.thickness_mgcm2); });
+    return std::all_of(slabs.begin(), slabs.end(),
+                       [&](const Slab& slab) { return PassLayer(slab, slab.thickness_mgcm2); });
 }
 
 bool MonteCarloIsolPlot::IsOutside(double radius_mm)

@@ -12,7 +12,14 @@ public:
     // Without an excitation function the cross section is that of the models.
     explicit MonteCarloIsolPlot(const o_isol_catcher& setup);
 
-    enum Code { Point = 1, Missed = -1, LostBeforeTarget = -10, LostBeforeReaction = -12, NoReaction = -30, NoProduct = -31 };
+    enum Code {
+        Point = 1,
+        Missed = -1,
+        LostBeforeTarget = -10,
+        LostBeforeReaction = -12,
+        NoReaction = -30,
+        NoProduct = -31
+    };
     // Point with the two coordinates (mm) of the view. A ray that is counted as lost may give a point too: where it
     // reacted, stopped in a layer, or left the catcher.
     int TransportRay(double& x, double& y);

@@ -20,7 +20,8 @@ std::optional<InputRay> ParseInputRay(const std::string& line)
         if (!number || !std::isfinite(*number)) break;
         v[count] = *number;
     }
-    if (count < Needed || v[0] < 1 || v[0] > MaxZ || v[1] < 0 || v[1] > MaxN || v[2] < 1 || v[2] > v[0]) return std::nullopt;
+    if (count < Needed || v[0] < 1 || v[0] > MaxZ || v[1] < 0 || v[1] > MaxN || v[2] < 1 || v[2] > v[0])
+        return std::nullopt;
     return InputRay{int(v[0]),    int(v[1]),    int(v[2]),     {v[3], v[4]},   {v[5], v[6]},
                     {v[7], v[8]}, {v[9], v[10]}, {v[11], v[12]}, {v[13], v[14]}};
 }

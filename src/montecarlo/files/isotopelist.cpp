@@ -69,7 +69,8 @@ std::vector<std::string> IsotopeList::MakeReport(const std::string& fileName) co
                                       Format("Total:\t%d", total), Format("Good:\t%d", good), Format("Bad:\t%d", bad),
                                       Format("Trouble:\t%d", trouble), " ", " ", "______Reactions_____", " "};
     for (int i = 0; i <= Mechanism::Isol; ++i)
-        if (perReaction[i] > 0) lines.push_back(Format("%02d__%s:\t%d", i, TransportMechanismShortNames[i], perReaction[i]));
+        if (perReaction[i] > 0)
+            lines.push_back(Format("%02d__%s:\t%d", i, TransportMechanismShortNames[i], perReaction[i]));
     return lines;
 }
 

@@ -28,7 +28,9 @@ s_RayFileData RepairRayFileSettings(s_RayFileData settings)
 }
 
 RayFileWriter::RayFileWriter(const std::string& path, const s_RayFileData& given, const MC_TransPlot& record)
-    : settings(RepairRayFileSettings(given)), separator("\t;, "[settings.separator]), file(std::fopen(path.c_str(), "w"))
+    : settings(RepairRayFileSettings(given)),
+      separator("\t;, "[settings.separator]),
+      file(std::fopen(path.c_str(), "w"))
 {
     if (!file) return;
     std::setvbuf(file, nullptr, _IONBF, 0);    // so that it is known which lines a full disk took
@@ -39,10 +41,12 @@ void RayFileWriter::WriteHead(const MC_TransPlot& record)
 {
     if (settings.header) {
         const Ccalc& nucleus = record.GetNucleus();
-        AppendFormat(waiting, "! Last block \"%s\", setting fragment: %s (%s); N_Locations=%d;  N_fields=%d;  N_Rays=%d;  Mode=%d\n",
-                     record.GetLastBlock()->GetName().c_str(), nucleus.GetName(2).c_str(),
-                     ReactionMechanismNames[std::clamp(nucleus.GetMechanism(), 0, TransportMechanismCount - 1)],
-                     settings.locationCount, settings.fieldCount, settings.rayCount, settings.outputMode);
+        AppendFormat(
+            waiting,
+            "! Last block \"%s\", setting fragment: %s (%s); N_Locations=%d;  N_fields=%d;  N_Rays=%d;  Mode=%d\n",
+            record.GetLastBlock()->GetName().c_str(), nucleus.GetName(2).c_str(),
+            ReactionMechanismNames[std::clamp(nucleus.GetMechanism(), 0, TransportMechanismCount - 1)],
+            settings.locationCount, settings.fieldCount, settings.rayCount, settings.outputMode);
         for (int i = 0; i < settings.locationCount; ++i)
             AppendFormat(waiting, "! location #%02d : %s\n", i + 1,
                          record.GetBlocks()[settings.locationIndexes[i]]->GetName().c_str());
@@ -51,8 +55,8 @@ void RayFileWriter::WriteHead(const MC_TransPlot& record)
     if (settings.eventNumber) AppendFormat(waiting, "N %c", separator);
     for (int i = 0; i < settings.locationCount; ++i)
         for (int k = 0; k < settings.fieldCount; ++k)
-            AppendFormat(waiting, "%02d-%s%c", i + 1, GetRayFieldName(settings.fieldIds[k], settings.spatialUnit).c_str(),
-                         separator);
+            AppendFormat(waiting, "%02d-%s%c", i + 1,
+                         GetRayFieldName(settings.fieldIds[k], settings.spatialUnit).c_str(), separator);
     waiting.back() = '\n';
 }
 

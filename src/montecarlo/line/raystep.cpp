@@ -43,7 +43,8 @@ RayStep::RayStep(BLOCK& theBlock, const RayIon& ion, Role role)
     if (ion.ownReference) {
         const auto charge = UseChargeOf(ion);
         const double fast = ion.highestEnergy_MeVu;
-        followsRay = referenceBlock->CalcEnergyAt2(ion.nucleus, fast) != referenceBlock->CalcEnergyAt2(ion.nucleus, 2 * fast);
+        followsRay =
+            referenceBlock->CalcEnergyAt2(ion.nucleus, fast) != referenceBlock->CalcEnergyAt2(ion.nucleus, 2 * fast);
     }
     reference_MeVc = FindReference(ion);
     if (block->IsOptical()) PrepareOptics(ion);
@@ -104,7 +105,9 @@ void RayStep::PrepareOptics(const RayIon& ion)
                 addedDispersion[plane] = (plane == wien.plane ? own : 0) - wien.GetDispersion(plane);
             break;
         }
-        case BlockKind::Solenoid: solenoid = std::make_unique<o_solenoid>(static_cast<const BLOCK_Sol&>(optic).solenoid); break;
+        case BlockKind::Solenoid:
+            solenoid = std::make_unique<o_solenoid>(static_cast<const BLOCK_Sol&>(optic).solenoid);
+            break;
         case BlockKind::GasFS:    // of the ion whose reference momentum it has just told
             for (int plane = 0; plane < 2; ++plane)
                 exchangeWidth_mm[plane] = static_cast<const BLOCK_GFS&>(optic).CalcChargeExchangeWidth(plane);
@@ -137,7 +140,8 @@ int RayStep::PassMaterial(Ray& ray, const RayIon& ion, RayRandom& random)
 
     double thickness = thickness_mgcm2;
     if (curved) thickness = static_cast<const BLOCK_Compound*>(block)->GetThicknessAt(ray.x_mm, ray.y_mm);
-    else if (thickness > 0) thickness = std::max(thickness + thicknessPerMm[0] * ray.x_mm + thicknessPerMm[1] * ray.y_mm, 0.0);
+    else if (thickness > 0)
+        thickness = std::max(thickness + thicknessPerMm[0] * ray.x_mm + thicknessPerMm[1] * ray.y_mm, 0.0);
     if (defect_mgcm2 > 0 && thickness > 0) thickness = std::max(random.Gauss(thickness, defect_mgcm2), 0.0);
     if (role.needsRange) ray.range_mm = layer->DrawRange(ray.energy_MeVu, random);
     if (kind != BlockKind::FaradayCup) return CrossLayer(ray, ion, thickness, random, RayCode::InMaterial);
@@ -226,7 +230,8 @@ int RayStep::PassOptics(Ray& ray, const RayIon& ion)
 
 int RayStep::PassGasFilled(Ray& ray, const RayIon& ion, RayRandom& random)
 {
-    if (!acceptance.Passes(ray.a_mrad, ray.b_mrad)) return Lose(LossCounters::AngularAcceptance, RayCode::GasAcceptance);
+    if (!acceptance.Passes(ray.a_mrad, ray.b_mrad))
+        return Lose(LossCounters::AngularAcceptance, RayCode::GasAcceptance);
     ray.charge = sectionCharge;
     const Ray entrance = ray;
     if (layer) {
@@ -265,8 +270,9 @@ int RayStep::Pass(Ray& ray, const RayIon& ion, RayRandom& random)
 PathCubic RayStep::GetPath(const Ray& in, const Ray& out, int plane) const
 {
     const double L = 1000 * length_m;
-    return plane == 0 ? PathCubic(L, in.x_mm, SlopeOfAngle(in.a_mrad), out.x_mm, SlopeOfAngle(out.a_mrad), overturned[0])
-                      : PathCubic(L, in.y_mm, SlopeOfAngle(in.b_mrad), out.y_mm, SlopeOfAngle(out.b_mrad), overturned[1]);
+    return plane == 0
+               ? PathCubic(L, in.x_mm, SlopeOfAngle(in.a_mrad), out.x_mm, SlopeOfAngle(out.a_mrad), overturned[0])
+               : PathCubic(L, in.y_mm, SlopeOfAngle(in.b_mrad), out.y_mm, SlopeOfAngle(out.b_mrad), overturned[1]);
 }
 
 bool RayStep::CheckSlitsAlongBlock(const Ray& in, const Ray& out) const

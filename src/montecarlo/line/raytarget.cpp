@@ -134,7 +134,8 @@ int RayTarget::MakeRay(Ray& ray, double& ahead_m, RayRandom& random)
     for (const int i : {Target, Stripper}) {
         const Foil& foil = foils[i];
         thickness_mgcm2[i] = foil.thickness_mgcm2;
-        if (foil.defect_mgcm2 > 0) thickness_mgcm2[i] = std::max(random.Gauss(foil.thickness_mgcm2, foil.defect_mgcm2), 0.0);
+        if (foil.defect_mgcm2 > 0)
+            thickness_mgcm2[i] = std::max(random.Gauss(foil.thickness_mgcm2, foil.defect_mgcm2), 0.0);
     }
 
     Loss loss = reaction ? MakeProduct(ray, thickness_mgcm2, random) : CarryPrimary(ray, thickness_mgcm2, random);

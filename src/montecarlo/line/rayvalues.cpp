@@ -76,7 +76,8 @@ RayProbe::RayProbe(const TransPlot_component& component, const std::vector<BLOCK
 void RayProbe::TakeResolution(const std::vector<BLOCK*>& blocks)
 {
     const auto detectorAt = [&](size_t i) -> const Compound* {
-        return blocks[i]->GetKind() == BlockKind::Material ? &static_cast<const BLOCK_Compound*>(blocks[i])->material : nullptr;
+        return blocks[i]->GetKind() == BlockKind::Material ? &static_cast<const BLOCK_Compound*>(blocks[i])->material
+                                                           : nullptr;
     };
     const auto takeEnergyResolution = [&](const Compound* detector) {
         if (!detector) return;
@@ -111,5 +112,6 @@ double RayProbe::Read(const Ray* rays, const RayIon& ion, const RayStep* steps, 
     if (quantity != RayQuantity::TimeOfFlight) return GetRayValue(quantity, rays[stop], ion, steps[stop], signedRadius);
     const double time_ns = std::abs(rays[stop].time_ns - rays[start].time_ns);
     if (period_ns == 0) return time_ns;
-    return int(random.Uniform() * rfDivider) * period_ns + std::fmod(time_ns + ion.startTime_ns + timeShift_ns, period_ns);
+    return int(random.Uniform() * rfDivider) * period_ns +
+           std::fmod(time_ns + ion.startTime_ns + timeShift_ns, period_ns);
 }

@@ -3,7 +3,8 @@
 #include "montecarlo/gates.h"
 #include "montecarlo/line/raystep.h"
 
-// A quantity of a ray behind a step, exactly. With signedRadius radius and angle have the sign of their horizontal part.
+// A quantity of a ray behind a step, exactly. With signedRadius radius and angle have the sign of their horizontal
+// part.
 double GetRayValue(int quantity, const Ray& ray, const RayIon& ion, const RayStep& step, bool signedRadius);
 
 // A quantity at its place in the line, as a detector there tells it.

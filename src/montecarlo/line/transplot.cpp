@@ -11,12 +11,21 @@
 
 static int GetIonCode(int Z, int N, int charge) { return (Z * 1000 + N) * 1000 + charge; }
 
-MC_TransPlot::MC_TransPlot(const Ccalc& given, int mechanism, const TransPlot_component& x, const TransPlot_component& y,
-                           const s_RayFileData* rayFile, bool inputRays)
-    : nucleus(given), mechanism(mechanism), inputRays(inputRays), gates(MonteCarloGates()), blocks(ListRayBlocks()),
-      roles(blocks.size()), gatesAt(blocks.size()), blur{Options().AZQ_Xsigma, Options().AZQ_Ysigma},
-      signedRadius(Options().MC_RadialSign), rewinds(Options().outside_cikl), usesSpreads(Options().outside_sigma),
-      bunchWidth_ns(Projectile().bunchWidth_ns), gateCounters(Blocks().Target().gateLosses)
+MC_TransPlot::MC_TransPlot(const Ccalc& given, int mechanism, const TransPlot_component& x,
+                           const TransPlot_component& y, const s_RayFileData* rayFile, bool inputRays)
+    : nucleus(given),
+      mechanism(mechanism),
+      inputRays(inputRays),
+      gates(MonteCarloGates()),
+      blocks(ListRayBlocks()),
+      roles(blocks.size()),
+      gatesAt(blocks.size()),
+      blur{Options().AZQ_Xsigma, Options().AZQ_Ysigma},
+      signedRadius(Options().MC_RadialSign),
+      rewinds(Options().outside_cikl),
+      usesSpreads(Options().outside_sigma),
+      bunchWidth_ns(Projectile().bunchWidth_ns),
+      gateCounters(Blocks().Target().gateLosses)
 {
     nucleus.ResizeResults();
     nucleus.SetMechanism(mechanism);
@@ -27,7 +36,8 @@ MC_TransPlot::MC_TransPlot(const Ccalc& given, int mechanism, const TransPlot_co
     probes[AxisX] = RayProbe(x, blocks);
     probes[AxisY] = RayProbe(y, blocks);
     for (int i = 0; i < GateCount; ++i)
-        if (gates[i].IsActive() && gates[i].Validate(true)) probes[FirstGate + i] = RayProbe(gates[i].component, blocks);
+        if (gates[i].IsActive() && gates[i].Validate(true))
+            probes[FirstGate + i] = RayProbe(gates[i].component, blocks);
     for (int i = 0; i < ProbeCount; ++i)
         for (sharedWith[i] = 0; !probes[i].MeasuresAs(probes[sharedWith[i]]);) ++sharedWith[i];
     depositionAxis = x.quantity == RayQuantity::Deposition ? AxisX : y.quantity == RayQuantity::Deposition ? AxisY : -1;
@@ -61,7 +71,8 @@ void MC_TransPlot::FindLastStep(const s_RayFileData* rayFile)
 
     for (int i = 0; i < GateCount; ++i) {
         const RayProbe& probe = probes[FirstGate + i];
-        if (gates[i].IsActive()) gatesAt[RayQuantity::NeedsTwoBlocks(probe.GetQuantity()) ? lastStep : probe.GetStep()] |= 1 << i;
+        if (gates[i].IsActive())
+            gatesAt[RayQuantity::NeedsTwoBlocks(probe.GetQuantity()) ? lastStep : probe.GetStep()] |= 1 << i;
     }
 }
 
@@ -135,7 +146,8 @@ void MC_TransPlot::PrepareSecondary(int stage)
     production_pps = std::min(production_pps, product->rate_pps);
     const BLOCK_Optic* const magnet = FindTunedDownstream(*place, true);
     secondaryCharge = magnet ? nucleus.GetCharge(magnet->GetChargeSection()) : nucleus.GetZ();
-    secondaryCharges = RayCharges(nucleus, **place, GetChargeMode() == ChargeMode::Given ? ChargeMode::Given : ChargeMode::Equilibrium);
+    secondaryCharges = RayCharges(nucleus, **place,
+                                  GetChargeMode() == ChargeMode::Given ? ChargeMode::Given : ChargeMode::Equilibrium);
 
     RayIon ion(nucleus);
     ion.referenceEnergy_MeVu = product->energy_MeVu;
@@ -234,7 +246,8 @@ inline double MC_TransPlot::Measure(int probe)
     const int i = sharedWith[probe];
     if (!(isMeasured >> i & 1)) {
         isMeasured |= 1 << i;
-        measured[i] = probes[i].AddResolution(probes[i].Read(rays.data(), line->ion, line->steps.data(), random), random);
+        measured[i] =
+            probes[i].AddResolution(probes[i].Read(rays.data(), line->ion, line->steps.data(), random), random);
     }
     return measured[i];
 }
@@ -249,7 +262,8 @@ int MC_TransPlot::ApplyGates(int step)
         const bool inside = value >= gates[i].lower && value <= gates[i].upper;
         if (inside == (gates[i].logic == o_gate::Inside)) continue;
         reached = -1;
-        return LoseRay(gateCounters[i], LossCounters::AngularAcceptance, (inside ? RayCode::InsideGate : RayCode::OutsideGate) - i);
+        return LoseRay(gateCounters[i], LossCounters::AngularAcceptance,
+                       (inside ? RayCode::InsideGate : RayCode::OutsideGate) - i);
     }
     return RayCode::Arrived;
 }
@@ -282,7 +296,8 @@ inline double MC_TransPlot::GetPlotValue(int axis)
     const double value = Measure(axis);
     const int quantity = probes[axis].GetQuantity();
     if (quantity < RayQuantity::Mass) return value;
-    return random.Gauss(value, blur[axis] / (quantity == RayQuantity::AOverQ ? rays[probes[axis].GetStep()].charge : 1));
+    return random.Gauss(value,
+                        blur[axis] / (quantity == RayQuantity::AOverQ ? rays[probes[axis].GetStep()].charge : 1));
 }
 
 int MC_TransPlot::TransportRay(double& x, double& y)
@@ -321,7 +336,8 @@ const std::vector<MC_TransPlot::Deposit>& MC_TransPlot::ScanEnergyDeposition()
         if (to_mm > from_mm) {
             const double energy_MeV = track[i].ray.loss_MeV - track[i - 1].ray.loss_MeV;
             const bool perDepth = other.GetQuantity() == RayQuantity::Deposition;
-            deposits.push_back({from_mm, to_mm, energy_MeV, perDepth ? energy_MeV / (to_mm - from_mm) : (before + here) / 2});
+            deposits.push_back(
+                {from_mm, to_mm, energy_MeV, perDepth ? energy_MeV / (to_mm - from_mm) : (before + here) / 2});
         }
         before = here;
     }

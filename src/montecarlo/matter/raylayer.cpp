@@ -25,7 +25,8 @@ RayLayer::RayLayer(const Celement& ion, const Compound& material, MatterEffects 
     if (!(thickness > 0 && shortest > 0)) return;
     const double longest = ranges.GetRange(std::min(highestEnergy_MeVu, RangeEnergyGrid.back() / 2));
     const auto overRange = [&](const std::function<double(double range, double energy)>& function) {
-        return LogTable(shortest, longest, [&](double range) { return function(range, ranges.GetEnergyFromRange(range)); });
+        return LogTable(shortest, longest,
+                        [&](double range) { return function(range, ranges.GetEnergyFromRange(range)); });
     };
 
     if (effects.straggling)
@@ -36,7 +37,8 @@ RayLayer::RayLayer(const Celement& ion, const Compound& material, MatterEffects 
         });
     if (effects.reactions != MatterEffects::Reactions::None) {
         const double atoms = material.GetAtomsPerMillibarn() / thickness;
-        attenuation = overRange([&](double, double E) { return atoms * FusionCrossSectionOnMaterial(ion, material, E); });
+        attenuation =
+            overRange([&](double, double E) { return atoms * FusionCrossSectionOnMaterial(ion, material, E); });
     }
     if (effects.scattering || effects.lateral) {
         // So fast an ion is stopped by no layer, and stays far below the widest angle.
@@ -87,6 +89,7 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
 
     // the way that it gets, and the range that it uses up per way
     double way = thickness * secant, extra = 0;
+    const double middleRange = std::max(range - way / 2, range / 2);
     if (effects.straggling) {
         const double variance = rangeVariance.Integral(range) - rangeVariance.Integral(std::max(range - way, 0.0));
         extra = std::sqrt(std::max(variance, 0.0)) * (effects.skewed ? random.SkewedLoss() : random.Gauss());
@@ -98,14 +101,15 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
                         (effects.reactions == MatterEffects::Reactions::OfLeavingIons && !stops);
 
     const int steps = slices > 0 ? slices : isGas || 2 * used > range ? StepsWherePathMatters : 1;
-    const double step = stops ? way / secant / steps : thickness / steps;
+    const double step = steps == 1 ? thickness : (stops ? way / secant : thickness) / steps;
     const double width =
-        std::min(angleByRange.Value(range - used / 2) * angleByThickness.Value(way), WidestScattering_rad);
+        std::min(angleByRange.Value(middleRange) * angleByThickness.Value(way), WidestScattering_rad);
     const double kick = !effects.scattering ? 0 : steps == 1 ? width : width / std::sqrt(steps);
 
     double depth = 0;
     while (passage.fate == Fate::Leaves && depth < thickness * (1 - 1e-12)) {
-        double advance = std::min(step, thickness - depth), rest = range - advance * secant * usedPerWay;
+        double advance = std::min(step, thickness - depth);
+        double rest = range - (steps == 1 ? used : advance * secant * usedPerWay);
         if (rest <= 1e-12 * used) {
             advance *= range / (range - rest);
             rest = 0;
@@ -123,9 +127,9 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
 
         // The ion is deflected in the middle of the step.
         const Slopes before = slopes;
-        if (kick > 0 && !slopes.Turn(kick * random.Gauss(), kick * random.Gauss(), 1)) passage.fate = Fate::TurnsBack;
-        Move(ray, {(before.x + slopes.x) / 2, (before.y + slopes.y) / 2}, GetLength(advance * secant), GetLength(advance),
-             rest);
+        if (kick > 0 && !slopes.Scatter(kick * random.Gauss(), kick * random.Gauss())) passage.fate = Fate::TurnsBack;
+        Move(ray, {(before.x + slopes.x) / 2, (before.y + slopes.y) / 2}, GetLength(advance * secant),
+             GetLength(advance), rest);
         passage.path_mgcm2 += advance * secant;
         depth += advance;
         range = rest;

@@ -35,8 +35,8 @@ public:
         double depth_mm;
     };
 
-    // Through a thickness measured along the axis. The ray ends where it leaves, stops or reacts, and its loss_MeV grows.
-    // A track gets the entrance and the ends of so many slices of the way.
+    // Through a thickness measured along the axis. The ray ends where it leaves, stops or reacts, and its loss_MeV
+    // grows. A track gets the entrance and the ends of so many slices of the way.
     Passage Cross(Ray& ray, double thickness_mgcm2, RayRandom& random, std::vector<TrackPoint>* track = nullptr,
                   int slices = 0) const;
 

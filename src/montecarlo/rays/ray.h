@@ -15,14 +15,28 @@ inline double SlopeOfAngle(double angle_mrad)
 inline double AngleOfSlope(double slope)
 {
     const double t2 = slope * slope;
-    return 1000 * (t2 < 0.01 ? slope * (1 - t2 * (1 / 3. - t2 * (1 / 5. - t2 * (1 / 7. - t2 * (1 / 9.))))) : std::atan(slope));
+    return 1000 *
+           (t2 < 0.01 ? slope * (1 - t2 * (1 / 3. - t2 * (1 / 5. - t2 * (1 / 7. - t2 * (1 / 9.))))) : std::atan(slope));
 }
 
 // The direction of a ray that flies forward: dx/dz and dy/dz.
 struct Slopes {
     double x, y;
 
-    double Secant() const { return std::sqrt(1 + x * x + y * y); }    // path per length along the axis
+    double Secant() const    // path per length along the axis
+    {
+        const double s = x * x + y * y;
+        return s < 1e-3 ? 1 + s * (0.5 - 0.125 * s) : std::sqrt(1 + s);
+    }
+
+    // The same as Turn for a small deflection. Within 30 mrad of the axis its size is off by a thousandth at most.
+    bool Scatter(double across1_rad, double across2_rad)
+    {
+        if (x * x + y * y > 1e-3) return Turn(across1_rad, across2_rad, 1);
+        x += across1_rad;
+        y += across2_rad;
+        return true;
+    }
 
     // To the direction with these components across the present one and along it. False when that leads backwards.
     bool Turn(double across1, double across2, double along)

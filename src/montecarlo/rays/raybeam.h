@@ -9,7 +9,8 @@
 class BEAM;
 class Cproj;
 
-// Draws the ions of a primary beam. The card words of the widths give each coordinate its shape, alone or with a partner.
+// Draws the ions of a primary beam. The card words of the widths give each coordinate its shape, alone or with a
+// partner.
 class RayBeam {
 public:
     RayBeam(const Cproj& projectile, const BEAM& widths, const BEAM& centre);

@@ -47,6 +47,7 @@ double SampledDensity::FindPlace(double integral) const
 {
     const auto i = std::upper_bound(sums.begin() + 1, sums.end() - 1, integral) - sums.begin() - 1;
     const double rest = (integral - sums[i]) / step;
-    const double root = values[i] + std::sqrt(std::max(values[i] * values[i] + 2 * (values[i + 1] - values[i]) * rest, 0.0));
+    const double root =
+        values[i] + std::sqrt(std::max(values[i] * values[i] + 2 * (values[i + 1] - values[i]) * rest, 0.0));
     return low + step * (double(i) + (root > 0 ? std::clamp(2 * rest / root, 0.0, 1.0) : 0));
 }

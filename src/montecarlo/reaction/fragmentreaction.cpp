@@ -36,7 +36,8 @@ FragmentReaction::FragmentReaction(const Celement& fragment, BeamEnergies beamEn
     if (!fusion && Options().velocityMethod == ConvolutionVelocity) {
         for (int i = 0; i <= ShapeIntervals; ++i) {
             const double E = std::lerp(energies.lowest, energies.highest, double(i) / ShapeIntervals);
-            shapes.push_back({SampledDensity(FragmentMomentumDistribution(fragment, E)), MomentumFromEnergy(fragment, E)});
+            shapes.push_back(
+                {SampledDensity(FragmentMomentumDistribution(fragment, E)), MomentumFromEnergy(fragment, E)});
         }
     } else
         peakOverBeam = EvenTable(energies.lowest, energies.highest, 32,
@@ -57,7 +58,8 @@ void FragmentReaction::BuildAngleTable(const Celement& fragment, double parallel
         distribution density(0, std::min(limit_rad, std::numbers::pi), 64);
         for (int i = 0; i <= density.GetLastIndex(); ++i) {
             const double theta = density.GetBinX(i);
-            density.SetValueAt(i, CalcAngularAcceptanceFactor(mass_u, along, across, mass_u * E, theta) * std::sin(theta));
+            density.SetValueAt(i,
+                               CalcAngularAcceptanceFactor(mass_u, along, across, mass_u * E, theta) * std::sin(theta));
         }
         const SampledDensity sampled(density);
         angles.emplace_back(0, WidestRadius, 24, [&](double radius) {
@@ -78,7 +80,8 @@ double FragmentReaction::FindAngle(double energy_MeVu, double radius) const
 double FragmentReaction::DrawBetaGamma(const Ray& beam, RayRandom& random) const
 {
     if (!shapes.empty()) {
-        const double place = (beam.energy_MeVu - energies.lowest) / (energies.highest - energies.lowest) * ShapeIntervals;
+        const double place =
+            (beam.energy_MeVu - energies.lowest) / (energies.highest - energies.lowest) * ShapeIntervals;
         const Shape& shape = shapes[int(std::clamp(place + random.Uniform(), 0.0, double(ShapeIntervals)))];
         return beam.betaGamma * shape.momenta.Quantile(random.Uniform()) / shape.ofBeamVelocity;
     }

@@ -20,10 +20,8 @@
 
 constexpr double WidestForward_deg = 88.2;
 
-// Energy per nucleon of what breaks up when the beam has this one.
-static double GetBreakupEnergy(double energy_MeVu)
+double GetBreakupEnergy(int mechanism, double energy_MeVu)
 {
-    const int mechanism = Options().mechanism;
     if (mechanism == Mechanism::FusionFission) {
         const C_fusion_compound compound(Projectile(), TargetMaterial());
         return ScaleEnergyByVelocity(energy_MeVu, compound.GetProjectileMass() / compound.GetNuclearMass());
@@ -48,7 +46,8 @@ static bool FindKinematics(MatrixKinem& kinematics, const Celement& nucleus)
         yields = model.yields.get();
     }
     return kinematics.ComputeReactionKinematics(nucleus, yields, FindUserAngles(nucleus),
-                                                GetBreakupEnergy(Projectile().energy_MeVu), MatrixKinem::AfterTarget) > 0;
+                                                GetBreakupEnergy(Options().mechanism, Projectile().energy_MeVu),
+                                                MatrixKinem::AfterTarget) > 0;
 }
 
 bool PrepareFissionKinematics(MatrixKinem& kinematics, const Celement& nucleus, int mechanism)
@@ -58,7 +57,8 @@ bool PrepareFissionKinematics(MatrixKinem& kinematics, const Celement& nucleus, 
     return FindKinematics(kinematics, nucleus);
 }
 
-TwoBodyReaction::TwoBodyReaction(const Celement& fragment, BeamEnergies energies) : solvedAtMiddle(Options().reaction_mom)
+TwoBodyReaction::TwoBodyReaction(const Celement& fragment, BeamEnergies energies)
+    : solvedAtMiddle(Options().reaction_mom)
 {
     MatrixKinem found;
     if (!FindKinematics(found, fragment)) return;
@@ -67,12 +67,12 @@ TwoBodyReaction::TwoBodyReaction(const Celement& fragment, BeamEnergies energies
     excitation_MeV[1] = found.partnerExcitation_MeV;
     excitationSigma_MeV = fission ? Options().FisEXsigma : 0;
 
-    const double middle = GetBreakupEnergy(energies.middle);
+    const double middle = GetBreakupEnergy(Options().mechanism, energies.middle);
     reaction.emplace(middle, found.GetNucleus(), found.nucleusExcitation_MeV, TargetMaterial(), 0, found.fragment,
                      excitation_MeV[0], found.partner, excitation_MeV[1], fission);
     reaction->Solve(middle);
     breakupOverBeam = EvenTable(std::max(energies.lowest, 0.001 * energies.highest), energies.highest, 32,
-                                [](double E) { return GetBreakupEnergy(E) / E; });
+                                [](double E) { return GetBreakupEnergy(Options().mechanism, E) / E; });
     if (const DifCcross* const given = FindUserAngles(fragment)) {
         DifCcross differential = *given;
         if (const distribution* const perTheta = differential.GetThetaDistribution()) userAngles.emplace(*perTheta);
@@ -86,7 +86,8 @@ bool TwoBodyReaction::React(Ray& ray, RayRandom& random)
     if (!solvedAtMiddle) {
         RelativElement* const products[] = {&reaction->c, &reaction->d};
         for (int i = 0; i < 2; ++i)
-            if (excitation_MeV[i] > 0) products[i]->SetExcitationEnergy(random.Gauss(excitation_MeV[i], excitationSigma_MeV));
+            if (excitation_MeV[i] > 0)
+                products[i]->SetExcitationEnergy(random.Gauss(excitation_MeV[i], excitationSigma_MeV));
         reaction->Solve(energy);
     }
     if (!reaction->IsPossible()) return false;
@@ -97,5 +98,6 @@ bool TwoBodyReaction::React(Ray& ray, RayRandom& random)
     // The final fragment keeps the velocity of the excited one.
     const RelativElement& excited = reaction->c;
     ray.SetEnergy(excited.GetKineticEnergy() / excited.GetRestEnergy() * MassUnit_MeV + energy - reaction->beamEnergy);
-    return ray.energy_MeVu > 1e-10 && ray.DeflectBy(DegToRad(reaction->angleC), 2 * std::numbers::pi * random.Uniform());
+    return ray.energy_MeVu > 1e-10 &&
+           ray.DeflectBy(DegToRad(reaction->angleC), 2 * std::numbers::pi * random.Uniform());
 }

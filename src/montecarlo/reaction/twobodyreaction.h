@@ -10,6 +10,9 @@ class MatrixKinem;
 
 constexpr bool IsTwoBodyMechanism(int mechanism) { return mechanism >= 2 && mechanism <= 7; }
 
+// Energy per nucleon of what breaks up, or hits the target, when the beam has this one.
+double GetBreakupEnergy(int mechanism, double energy_MeVu);
+
 // Finds the fission or two-body reaction that makes the nucleus from the beam by the mechanism. False when it has no
 // partner, or the energy does not suffice.
 bool PrepareFissionKinematics(MatrixKinem& kinematics, const Celement& nucleus, int mechanism);

@@ -2,7 +2,8 @@
 
 #include "montecarlo/line/transplot.h"
 
-RayEnvelope::RayEnvelope(const MC_TransPlot& record, int quantity) : quantity(quantity), showsLost(Options().Envelope_show)
+RayEnvelope::RayEnvelope(const MC_TransPlot& record, int quantity)
+    : quantity(quantity), showsLost(Options().Envelope_show)
 {
     for (const BLOCK* block : record.GetBlocks()) {
         const double angle = Options().XY_orientation == 0 ? DegToRad(block->GetCumulativeRotation()) : 0;

@@ -10,9 +10,10 @@ public:
     // For rays through the blocks of this record, with the options of now.
     RayEnvelope(const MC_TransPlot& record, int quantity);
 
-    // The last ray of a record at first_m, first_m + step_m, ... as far as it came, at most at count places; NoValue where
-    // it is not known. Empty for a ray that is not shown.
-    const std::vector<double>& Sample(const MC_TransPlot& record, bool arrived, double first_m, double step_m, int count);
+    // The last ray of a record at first_m, first_m + step_m, ... as far as it came, at most at count places; NoValue
+    // where it is not known. Empty for a ray that is not shown.
+    const std::vector<double>& Sample(const MC_TransPlot& record, bool arrived, double first_m, double step_m,
+                                      int count);
 
 private:
     struct Turn {

@@ -20,11 +20,13 @@ static int FindActiveGate()
 
 static std::string MakeTitle(const MonteCarloRequest& request, PlotKind kind)
 {
-    const char* const sources[] = {"One selected fragment", "Isotope Group", "List of isotopes", "Ions rays after target"};
+    const char* const sources[] = {"One selected fragment", "Isotope Group", "List of isotopes",
+                                   "Ions rays after target"};
     const bool one = request.source == IsotopeSource::OneFragment;
-    std::string title = Format("%s : %s %s Plot", one ? request.fragment.GetName(10).c_str() : sources[int(request.source)],
-                               kind == PlotKind::MonteCarloTransmission ? "Monte Carlo" : "MC",
-                               !one && Options().CS_use ? " Yield " : "Transmission");
+    std::string title =
+        Format("%s : %s %s Plot", one ? request.fragment.GetName(10).c_str() : sources[int(request.source)],
+               kind == PlotKind::MonteCarloTransmission ? "Monte Carlo" : "MC",
+               !one && Options().CS_use ? " Yield " : "Transmission");
     if (kind == PlotKind::MonteCarloDeposition) title += " - Energy Deposition";
     if (kind == PlotKind::MonteCarloEnvelope)
         title += !Options().Envelope_show ? " - Envelope (only passed)"
@@ -93,13 +95,15 @@ static std::vector<BlockPlotPosition> PlaceBlocks(const BLOCK* last, int quantit
         if (block->IsOptical() && (quantity == RayQuantity::X || quantity == RayQuantity::Y)) {
             const SlitLimits &x = block->planes[0].slits, &y = block->planes[1].slits;
             const double angle_deg = Options().XY_orientation == 0 ? block->GetCumulativeRotation() : 0;
-            low = RotateDistributionPair({x.GetLeftBound(), 0, y.GetLeftBound(), 0}, angle_deg, RayTurn::Back)[quantity];
-            high = RotateDistributionPair({x.GetRightBound(), 0, y.GetRightBound(), 0}, angle_deg, RayTurn::Back)[quantity];
+            low =
+                RotateDistributionPair({x.GetLeftBound(), 0, y.GetLeftBound(), 0}, angle_deg, RayTurn::Back)[quantity];
+            high = RotateDistributionPair({x.GetRightBound(), 0, y.GetRightBound(), 0}, angle_deg,
+                                          RayTurn::Back)[quantity];
         }
-        const bool multipole =
-            block->GetKind() == BlockKind::Drift && static_cast<const BLOCK_Drift*>(block)->GetMode() >= DriftMode::Multipole;
-        places.emplace_back(multipole ? BlockPlotPosition::Multipole : int(block->GetKind()), block->GetName(), start_m + 0.01,
-                            start_m + block->GetLength() - 0.01, low, high);
+        const bool multipole = block->GetKind() == BlockKind::Drift &&
+                               static_cast<const BLOCK_Drift*>(block)->GetMode() >= DriftMode::Multipole;
+        places.emplace_back(multipole ? BlockPlotPosition::Multipole : int(block->GetKind()), block->GetName(),
+                            start_m + 0.01, start_m + block->GetLength() - 0.01, low, high);
         start_m += block->GetLength();
         if (block == last) break;
     }
@@ -138,7 +142,8 @@ Plot MakeTransmissionPlot(const MonteCarloRequest& request, TransmissionRun& run
     const ValueRange x = ChooseLimits(run, 0, found[0]), y = ChooseLimits(run, 1, found[1]);
 
     TMyPlot& pane = plot.AddPane({0, 1000, 900, 0});
-    pane.SetupAxes({MakeAxisTitle(request.x, texts[0].label, kind), x}, {MakeAxisTitle(request.y, texts[1].label, kind), y});
+    pane.SetupAxes({MakeAxisTitle(request.x, texts[0].label, kind), x},
+                   {MakeAxisTitle(request.y, texts[1].label, kind), y});
     const auto halfBand = [](const TransPlot_component& axis) {
         return (axis.quantity == RayQuantity::Range ? GetDepth(*axis.block) : 1e-10) / 2;
     };
@@ -149,11 +154,13 @@ Plot MakeTransmissionPlot(const MonteCarloRequest& request, TransmissionRun& run
 
     const bool deposition = kind == PlotKind::MonteCarloDeposition;
     const int cells = GetRunGridSize(Options().MCpixelTrans);
-    CountGrid& grid = pane.content.emplace<CountGrid>(deposition ? CountGrid::Holds::Density : CountGrid::Holds::Events, cells,
-                                                      x, cells, y);
+    CountGrid& grid = pane.content.emplace<CountGrid>(deposition ? CountGrid::Holds::Density : CountGrid::Holds::Events,
+                                                      cells, x, cells, y);
+    grid.identification = request.source != IsotopeSource::OneFragment;    // the title names that one
     if (deposition) {
         grid.colours.ToggleLog();
-        grid.legend = {{"Edeposition", "MeV/particle"}, {texts[0].shortName, texts[0].unit}, {texts[1].shortName, texts[1].unit}};
+        grid.legend = {
+            {"Edeposition", "MeV/particle"}, {texts[0].shortName, texts[0].unit}, {texts[1].shortName, texts[1].unit}};
         grid.FitColourScale();
     }
     if (kind == PlotKind::MonteCarloEnvelope)

@@ -21,7 +21,10 @@ TransmissionRun::TransmissionRun(User& user, const TransPlot_component& x, const
         }
     if (rayFile && kind == PlotKind::MonteCarloTransmission) fileSettings = RepairRayFileSettings(*rayFile);
 
-    for (BLOCK* block = Blocks().First(); block; block = block->GetNextActive()) blockCounters.push_back(&block->losses);
+    for (BLOCK* block = Blocks().First(); block; block = block->GetNextActive()) {
+        line.emplace_back(block, block->GetKind());
+        blockCounters.push_back(&block->losses);
+    }
     for (LossCounters& gate : Blocks().Target().gateLosses) blockCounters.push_back(&gate);
     ownCounters.resize(blockCounters.size());
 }
@@ -30,12 +33,15 @@ TransmissionRun::TransmissionRun(User& user, const TransPlot_component& x, const
 
 void TransmissionRun::AddMCTransPlot(const Ccalc& nucleus, int mechanism, bool inputRays)
 {
-    Nucleus& added = nuclei.emplace_back(
-        std::make_unique<MC_TransPlot>(nucleus, mechanism, axes[0], axes[1], fileSettings ? &*fileSettings : nullptr, inputRays));
+    Nucleus& added = nuclei.emplace_back(std::make_unique<MC_TransPlot>(
+        nucleus, mechanism, axes[0], axes[1], fileSettings ? &*fileSettings : nullptr, inputRays));
     const Ccalc& own = added.record->GetNucleus();
     const bool namesReaction = CountEnabledMechanisms() > 1 || IsAbrasionFissionEnabled();
     if (!inputRays)
-        added.label = own.GetName(10 + 2 * Options().chargeStatesOn, false, own.GetFlag() ? 777 : namesReaction ? 100 + mechanism : -1);
+        added.label = own.GetName(10 + 2 * Options().chargeStatesOn, false,
+                                  own.GetFlag()   ? 777
+                                  : namesReaction ? 100 + mechanism
+                                                  : -1);
 }
 
 bool TransmissionRun::InitMCIsotopeArray()
@@ -50,7 +56,8 @@ bool TransmissionRun::InitMCIsotopeArray()
             if (gauge->StopRequested()) return false;
         }
         if ((i + 1) % 50 == 0)
-            user.SetStatus(Format("Initialization %d. Sometimes the Counter is stocked. Do not panic! Check CPU for speed", i + 1));
+            user.SetStatus(Format(
+                "Initialization %d. Sometimes the Counter is stocked. Do not panic! Check CPU for speed", i + 1));
         MC_TransPlot& record = *nuclei[i].record;
         if (const int result = record.Prepare(); result < 0) {
             gauge.reset();
@@ -63,7 +70,8 @@ bool TransmissionRun::InitMCIsotopeArray()
     }
     gauge.reset();
     if (runnable.empty()) {
-        user.Show(Box::Error, "None of the chosen nuclei is made by a reaction\nthat single rays can follow.", "Check settings!");
+        user.Show(Box::Error, "None of the chosen nuclei is made by a reaction\nthat single rays can follow.",
+                  "Check settings!");
         return false;
     }
 
@@ -80,7 +88,10 @@ bool TransmissionRun::InitMCIsotopeArray()
     return true;
 }
 
-double TransmissionRun::GetEnvelopeLength() const { return GetPathLengthBetween(&Blocks().Stripper(), axes[runAxis].block); }
+double TransmissionRun::GetEnvelopeLength() const
+{
+    return GetPathLengthBetween(&Blocks().Stripper(), axes[runAxis].block);
+}
 
 std::array<ValueRange, 2> TransmissionRun::FindValueRanges()
 {
@@ -94,13 +105,15 @@ std::array<ValueRange, 2> TransmissionRun::FindValueRanges()
         const int code = record.TransportRay(x, y);
         if (code == RayCode::NoMoreRays) break;
         if (envelope) {
-            const std::vector<double>& path = envelope->Sample(record, code > 0, 0, GetEnvelopeLength() / places, places);
+            const std::vector<double>& path =
+                envelope->Sample(record, code > 0, 0, GetEnvelopeLength() / places, places);
             for (const double value : path) across.Include(value);
             passed += !path.empty();
         } else if (code > 0) {
             ++passed;
             if (kind == PlotKind::MonteCarloDeposition)
-                for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition()) across.Include(deposit.other);
+                for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition())
+                    across.Include(deposit.other);
             else
                 ranges[0].Include(x), ranges[1].Include(y);
         }
@@ -111,7 +124,16 @@ std::array<ValueRange, 2> TransmissionRun::FindValueRanges()
 
 // ---- the run
 
-bool TransmissionRun::IsOutdated() const { return revision != SetupRevision(); }
+// A line that was put aside and brought back may be the same set-up in other blocks.
+bool TransmissionRun::IsOutdated() const
+{
+    const BLOCK* block = Blocks().First();
+    for (const auto& [known, itsKind] : line) {
+        if (block != known || block->GetKind() != itsKind) return true;
+        block = block->GetNextActive();
+    }
+    return revision != SetupRevision();
+}
 
 void TransmissionRun::ShowCounters() const
 {
@@ -149,7 +171,8 @@ void TransmissionRun::Stop()
     const int lost = file->Close();
     file.reset();
     onFileProgress(-1);
-    if (lost > 0) user.Show(Box::Note, Format("%d errors have been counted during writing to disk!", lost), "Some lines lost!");
+    if (lost > 0)
+        user.Show(Box::Note, Format("%d errors have been counted during writing to disk!", lost), "Some lines lost!");
 }
 
 bool TransmissionRun::Run(int rays, CountGrid& grid)
@@ -207,8 +230,11 @@ namespace {
 // A grid as seen along one of its axes.
 struct GridAlong {
     GridAlong(CountGrid& grid, int axis)
-        : grid(grid), alongX(axis == 0), count(alongX ? grid.GetColumns() : grid.GetRows()),
-          low((alongX ? grid.GetXRange() : grid.GetYRange()).low), width(alongX ? grid.GetBinWidth() : grid.GetBinHeight())
+        : grid(grid),
+          alongX(axis == 0),
+          count(alongX ? grid.GetColumns() : grid.GetRows()),
+          low((alongX ? grid.GetXRange() : grid.GetYRange()).low),
+          width(alongX ? grid.GetBinWidth() : grid.GetBinHeight())
     {
     }
     int FindAcross(double value) const { return alongX ? grid.FindRow(value) : grid.FindColumn(value); }
@@ -239,10 +265,11 @@ void TransmissionRun::AddDeposits(MC_TransPlot& record, CountGrid& grid) const
 
 void TransmissionRun::AddEnvelope(const MC_TransPlot& record, bool arrived, CountGrid& grid)
 {
-    const GridAlong line(grid, runAxis);
-    const std::vector<double>& path = envelope->Sample(record, arrived, line.low + line.width / 2, line.width, line.count);
+    const GridAlong cells(grid, runAxis);
+    const std::vector<double>& path =
+        envelope->Sample(record, arrived, cells.low + cells.width / 2, cells.width, cells.count);
     for (size_t k = 0; k < path.size(); ++k)
-        if (const int across = line.FindAcross(path[k]); across >= 0 && HasValue(path[k])) ++line.At(int(k), across);
+        if (const int across = cells.FindAcross(path[k]); across >= 0 && HasValue(path[k])) ++cells.At(int(k), across);
 }
 
 void TransmissionRun::PlaceLabels(CountGrid& grid) const
@@ -273,6 +300,7 @@ std::vector<RateLine> TransmissionRun::GetRates() const
     if (!showsRate || GetTried() == 0) return lines;
     lines.push_back({"Rate (pps)", {48, 101, 48}});
     lines.push_back({Format("%.3e", GetRate()), {32, 136, 96}});
-    if (showsBeam) lines.push_back({Format("Beam: %5.1e", beam_pps / production_pps * double(GetTried())), {48, 64, 95}});
+    if (showsBeam)
+        lines.push_back({Format("Beam: %5.1e", beam_pps / production_pps * double(GetTried())), {48, 64, 95}});
     return lines;
 }

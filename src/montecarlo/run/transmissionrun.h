@@ -64,6 +64,7 @@ private:
     PlotKind kind = PlotKind::MonteCarloTransmission;
     int runAxis = 0;
     unsigned revision;
+    std::vector<std::pair<const BLOCK*, BlockKind>> line;
 
     std::vector<Nucleus> nuclei;
     std::vector<int> runnable;                // the prepared ones

@@ -24,7 +24,8 @@ RunControl::RunControl(TGraph& graph, User& user, std::unique_ptr<EventSource> e
     for (const int id : {int(PauseRun), int(TGraph::StopRun)}) graph.On(id, [this] { Stop(); });
 
     graph.Canvas().laidOut = [this] { PlaceButton(); };
-    // Until it has run the plot is empty, so any click starts it; but an identification plot has its ellipses to look at.
+    // Until it has run the plot is empty, so any click starts it; but an identification plot has its ellipses to look
+    // at.
     graph.Canvas().takeClick = [this] {
         const bool starts = source && this->graph.GetRunState() == RunState::NotStarted &&
                             this->graph.GetPlot().kind != PlotKind::Identification;
@@ -60,7 +61,8 @@ void RunControl::LayGrid()
     const int cells = GetRunGridSize(ofRays ? Options().MCpixelTrans : Options().MCpixel);
     TMyPlot& pane = graph.GetPlot().panes.front();
     CountGrid& grid = FindGrid() ? *FindGrid() : pane.content.emplace<CountGrid>();
-    grid.Reset(cells, {pane.axes.x.GetLow(), pane.axes.x.GetHigh()}, cells, {pane.axes.y.GetLow(), pane.axes.y.GetHigh()});
+    grid.Reset(cells, {pane.axes.x.GetLow(), pane.axes.x.GetHigh()}, cells,
+               {pane.axes.y.GetLow(), pane.axes.y.GetHigh()});
     grid.labels.clear();
 }
 

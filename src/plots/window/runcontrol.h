@@ -27,8 +27,8 @@ public:
     EventSource* GetSource() const { return source.get(); }
     QPushButton& GetButton() const { return *button; }
 
-    // Runs before the first start, and may give the plot its source, its axes and its grid. False: no start. A pane that
-    // has no grid by then gets one over its view.
+    // Runs before the first start, and may give the plot its source, its axes and its grid. False: no start. A pane
+    // that has no grid by then gets one over its view.
     std::function<bool()> prepare;
 
 private:

@@ -1,5 +1,6 @@
 // The Monte Carlo transmission as the user meets it, with the example "ca48_wedge".
 
+#include "../../montecarlo/raytest.h"
 #include "analysis/montecarlo/commands.h"
 #include "analysis/montecarlo/fisinfdlg.h"
 #include "analysis/montecarlo/gatedlg.h"
@@ -61,7 +62,8 @@ protected:
     }
     static void Look(QWidget& window, const char* name)
     {
-        if (const char* folder = std::getenv("KOVA_PICTURES")) window.grab().save(QString("%1/%2.png").arg(folder, name));
+        if (const char* folder = std::getenv("KOVA_PICTURES"))
+            window.grab().save(QString("%1/%2.png").arg(folder, name));
     }
 
     ScriptedUser user;
@@ -71,6 +73,11 @@ protected:
 };
 
 }    // namespace
+
+TEST_F(MonteCarloDialog, RaysOfTheExampleAgreeWithItsDistributions)
+{
+    for (BLOCK* block : ListRayBlocks()) CompareWithEngine(Ca48Line::Transmit(16, 26), *block, 0.05, 0.1);
+}
 
 TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
 {
@@ -122,7 +129,9 @@ TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
     graph.Tools().Run(TGraph::Unzoom);
     EXPECT_EQ(Counts(graph), last);
 
+    Press(dialog, D::Listed);
     Press(dialog, D::Cancel);
+    EXPECT_EQ(Options().dIso_mode, 0);
     EXPECT_TRUE(commands.IsAllowed(41302));
 }
 
@@ -140,7 +149,8 @@ TEST_F(MonteCarloDialog, AddsAListOfIsotopesToThePreviousPlot)
         Press(list, Dialog::Ok);
     });
     Press(dialog, D::ListFile);
-    NextDialog<TMC_ListFileDlg>([&](TMC_ListFileDlg& list) { Press(list, TMC_ListFileDlg::Clear), Press(list, Dialog::Cancel); });
+    NextDialog<TMC_ListFileDlg>(
+        [&](TMC_ListFileDlg& list) { Press(list, TMC_ListFileDlg::Clear), Press(list, Dialog::Cancel); });
     Press(dialog, D::ListFile);
     EXPECT_EQ(dialog.Text(D::ListFile), "ca48_wedge: 6");
     Press(dialog, D::RunPlot);
@@ -218,7 +228,8 @@ TEST_F(MonteCarloDialog, EditsGatesAndOptions)
     });
     Press(dialog, D::GateSettings + D::PerGate);
     EXPECT_EQ(dialog.Text(D::GateWindow + D::PerGate), "\"NOT\"      [-3, 5]");
-    EXPECT_EQ(dialog.Text(D::GateQuantity + D::PerGate), "< Velocity_Y [cm/ns] >  after  " + ListRayBlocks()[2]->GetName());
+    EXPECT_EQ(dialog.Text(D::GateQuantity + D::PerGate),
+              "< Velocity_Y [cm/ns] >  after  " + ListRayBlocks()[2]->GetName());
 
     Pick(dialog, D::Reaction, Mechanism::TwoBody);
     NextDialog<TMCoptionDlg>([&](TMCoptionDlg& options) {
@@ -235,6 +246,7 @@ TEST_F(MonteCarloDialog, EditsGatesAndOptions)
     Press(dialog, D::ShowPrefragments);
     auto& reaction = *dynamic_cast<TMCFisInfDlg*>(dialog.findChildren<QDialog*>().back());
     EXPECT_EQ(reaction.Text(TMCFisInfDlg::Partner), "15O");    // 48Ca + 9Be - 42S
+    EXPECT_EQ(reaction.Text(TMCFisInfDlg::NucleusEnergy), "140.0");
     Look(reaction, "prefragments");
     Look(dialog, "dialog2");
 }

@@ -41,7 +41,8 @@ TEST(InputRayLines, AreRaysOnlyWhenComplete)
         const std::optional<InputRay> ray = ParseInputRay(c.line);
         ASSERT_EQ(ray.has_value(), c.isRay) << c.line;
         if (ray) {
-            EXPECT_EQ(std::tuple(ray->b_mrad.value, ray->energy_MeVu.value, ray->time_ns.value), std::tuple(4, 100, c.time_ns));
+            EXPECT_EQ(std::tuple(ray->b_mrad.value, ray->energy_MeVu.value, ray->time_ns.value),
+                      std::tuple(4, 100, c.time_ns));
         }
     }
 }
@@ -54,7 +55,8 @@ TEST_F(RayFiles, OfInputAreReadAsTheyAreCounted)
     for (const int recycle : {0, 1}) {
         Options().outside_cikl = recycle;
         BLOCK* const stripper = &Blocks().Stripper();
-        run = MakeTransmissionRun(user, {At(RayQuantity::X, stripper), At(RayQuantity::Y, stripper), IsotopeSource::InputRays});
+        run = MakeTransmissionRun(
+            user, {At(RayQuantity::X, stripper), At(RayQuantity::Y, stripper), IsotopeSource::InputRays});
         EXPECT_EQ(run->Run(5, grid), recycle);
         EXPECT_EQ(run->GetTried(), recycle ? 5 : 2);
         EXPECT_EQ(run->GetNuclei()[0].sumX, recycle ? 7 : 3);
@@ -72,7 +74,8 @@ TEST_F(RayFiles, HaveTheLinesAskedFor)
     settings.separator = 2;
     std::vector<std::string> lines = Write(end);
     ASSERT_EQ(lines.size(), 4u + 3000);
-    EXPECT_THAT(lines[0], testing::EndsWith("(Projectile Fragmentation); N_Locations=2;  N_fields=2;  N_Rays=3000;  Mode=0"));
+    EXPECT_THAT(lines[0],
+                testing::EndsWith("(Projectile Fragmentation); N_Locations=2;  N_fields=2;  N_Rays=3000;  Mode=0"));
     EXPECT_EQ(lines[2], "! location #02 : " + end->GetName());
     EXPECT_EQ(lines[3], "! N ,01-X [cm],01-X'(Theta) [mrad],02-X [cm],02-X'(Theta) [mrad]");
     Moments x_cm;
@@ -95,14 +98,16 @@ TEST_F(RayFiles, HaveTheLinesAskedFor)
     settings.header = 0;
     lines = Write(end);
     ASSERT_EQ(lines.size(), 1u + 3000);
-    EXPECT_EQ(std::ranges::count_if(lines, [](auto& text) { return text.ends_with(",--no--,--no--"); }), 3000 - run->GetAccepted());
+    EXPECT_EQ(std::ranges::count_if(lines, [](auto& text) { return text.ends_with(",--no--,--no--"); }),
+              3000 - run->GetAccepted());
     EXPECT_TRUE(run->Run(10, grid));    // without a second file
     EXPECT_TRUE(user.heard.empty());
 }
 
 TEST_F(RayFiles, WrittenBehindTheStripperGoOnAsInput)
 {
-    const double behindTarget = RaySample(sulphur, At(0, &Blocks().Stripper()), At(0, &Blocks().Stripper()), 50000).Transmission();
+    const double behindTarget =
+        RaySample(sulphur, At(0, &Blocks().Stripper()), At(0, &Blocks().Stripper()), 50000).Transmission();
     const double atEnd = RaySample(sulphur, At(0, end), At(0, end), 50000).Transmission();
     settings.rayCount = 30000;
     settings.outputMode = 1;
@@ -126,14 +131,17 @@ TEST_F(RayFiles, ThatCannotBeWrittenAreTold)
     run->Stop();
     Paths().monteCarloRayFile = "no folder/a.ray";
     EXPECT_FALSE(MakeTransmissionRun(user, request)->Run(20, grid));
-    EXPECT_THAT(user.heard, testing::ElementsAre("21 errors have been counted during writing to disk! | Some lines lost!",
-                                                 "Can't open rays file! | a.ray"));
+    EXPECT_THAT(user.heard,
+                testing::ElementsAre("21 errors have been counted during writing to disk! | Some lines lost!",
+                                     "Can't open rays file! | a.ray"));
 }
 
 TEST_F(RayFiles, OfIsotopesTellWhatIsWrong)
 {
     const std::string path = folder + "/a.listiso";
-    WriteWholeFile(path, "; head\n50 82 R3 48+ 49+ 49+ 47+ remark\n50 82 R0 48+\n16 26 1 16 16 17 16\n\n16 201 R0 1\n16 26 R9 1\n16 26 R0\n");
+    WriteWholeFile(path,
+                   "; head\n50 82 R3 48+ 49+ 49+ 47+ remark\n50 82 R0 48+\n16 26 1 16 16 17 16\n\n16 201 R0 1\n16 26 "
+                   "R9 1\n16 26 R0\n");
     const IsotopeList list = *ReadMCIsotopeList(path);
     EXPECT_EQ(std::tuple(list.total, list.good, list.trouble, list.bad), std::tuple(8, 1, 2, 4));
     EXPECT_TRUE(list.lacksReactionLetter);

@@ -7,34 +7,11 @@
 
 namespace {
 
-class AgainstEngine : public RayTest {
-protected:
-    // Relative tolerances.
-    static void Compare(const Ccalc& record, BLOCK& block, double ofTransmission, double ofWidths, int rays = 60000)
-    {
-        SCOPED_TRACE(block.GetName());
-        const double transmission = CalcRateAfterBlock(record, &block, true) /
-                                    CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
-        distribution momenta = block.momentumOut, positions = block.planes[0].positionOut, angles = block.planes[1].angle;
-        const double energy = EnergyFromMomentum(record, momenta.GetMean());
-        const RaySample first(record, At(RayQuantity::Energy, &block), At(RayQuantity::Momentum, &block), rays);
-        const RaySample second(record, At(RayQuantity::X, &block), At(RayQuantity::AngleY, &block), rays);
-        EXPECT_NEAR(first.Transmission() / transmission, 1, ofTransmission);
-        EXPECT_NEAR(first.x.Mean() / energy, 1, 0.01);
-        EXPECT_NEAR(first.y.Width() / momenta.GetSigma(), 1, ofWidths);
-        EXPECT_NEAR(second.x.Width() / positions.GetSigma(), 1, ofWidths);
-        EXPECT_NEAR(second.y.Width() / angles.GetSigma(), 1, ofWidths);
-    }
-};
+using AgainstEngine = RayTest;
 
 Compound Foil(int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); }
 
 }    // namespace
-
-TEST_F(AgainstEngine, FragmentBehindTheWedge)
-{
-    for (BLOCK* block : ListRayBlocks()) Compare(line.Transmit(16, 26), *block, 0.05, 0.1);
-}
 
 TEST_F(AgainstEngine, OtherModelsOfVelocityAndAStripperThatMakesFragments)
 {
@@ -46,7 +23,7 @@ TEST_F(AgainstEngine, OtherModelsOfVelocityAndAStripperThatMakesFragments)
         Options().widthMethod = c.width;
         Options().Asymmetry = c.asymmetry;
         Blocks().Stripper().material = Foil(13, c.stripper_mgcm2);
-        Compare(line.Transmit(16, 26), Blocks().Stripper(), 0.03, 0.1);
+        CompareWithEngine(line.Transmit(16, 26), Blocks().Stripper(), 0.03, 0.1);
     }
 }
 
@@ -69,15 +46,16 @@ TEST_F(AgainstEngine, ResidueInAGasFilledSeparator)
     AssignChargeSections();
     RecalculateOptics();
     const Ccalc record = one.Transmit(82, 112);
-    Compare(record, Blocks().Stripper(), 0.05, 0.1, 20000);
-    Compare(one.Transmit(82, 112), separator, 0.05, 0.1, 20000);
+    CompareWithEngine(record, Blocks().Stripper(), 0.05, 0.1, 20000);
+    CompareWithEngine(one.Transmit(82, 112), separator, 0.05, 0.1, 20000);
 }
 
 TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
 {
     const OneDipole one(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Foil(82, 20));
-    for (BLOCK_Component& plane : one.dipole->planes) plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 50;
-    Compare(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
+    for (BLOCK_Component& plane : one.dipole->planes)
+        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 50;
+    CompareWithEngine(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
 }
 
 TEST_F(AgainstEngine, HeavyBeamInOneChargeState)
@@ -94,7 +72,7 @@ TEST_F(AgainstEngine, HeavyBeamInOneChargeState)
     Ccalc record(SettingFragment());
     TransmitNucleus(record, {.store = true, .keepAllRates = true});
     ASSERT_LT(record.Get(ColTotalTransmission), 0.6);
-    Compare(record, *one.dipole, 0.05, 0.1);
+    CompareWithEngine(record, *one.dipole, 0.05, 0.1);
 }
 
 TEST_F(AgainstEngine, ProductOfASecondTarget)
@@ -114,6 +92,7 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     const double momentum = distribution(line.wedge->momentumOut).GetMean();
     const RaySample rays(record, At(RayQuantity::Momentum, line.wedge), At(RayQuantity::X, line.wedge), 20000);
     EXPECT_NEAR(rays.x.Mean() / momentum, 1, 0.005);
-    EXPECT_NEAR(rays.record.GetProduction() * rays.Transmission() / CalcRateAfterBlock(record, line.wedge, true), 1, 0.05);
+    EXPECT_NEAR(rays.record.GetProduction() * rays.Transmission() / CalcRateAfterBlock(record, line.wedge, true), 1,
+                0.05);
     EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
 }

@@ -39,7 +39,8 @@ TEST_F(Rays, FollowTheCumulativeMatrixWithoutMatter)
     for (BLOCK* block : ListRayBlocks()) {
         const MATRIX expected = GetCumulativeMatrix(block).Multiply(start);
         for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR(RaySample(beam, At(i, block), At(i, block), 1).x.Mean(), expected(i, 0), 1e-3) << block->GetName() << i;
+            EXPECT_NEAR(RaySample(beam, At(i, block), At(i, block), 1).x.Mean(), expected(i, 0), 1e-3)
+                << block->GetName() << i;
     }
     // 140 MeV/u is 0.49424 of the speed of light.
     const RaySample flight(beam, At(Q::Length, end), At(Q::TimeOfFlight, end), 1);
@@ -141,14 +142,16 @@ TEST_F(Rays, AreMovedByAnRfSeparator)
 // 18O picks up a neutron from beryllium. The energy is linear in the cosine of the centre-of-mass angle.
 TEST_F(Rays, OfATwoBodyReactionLieOnItsCurve)
 {
-    const OneDipole one(Mechanism::TwoBody, Cproj(8, 10, 8, 30, 1, IntensityUnit::pnA), Compound(4, 1e-4, ThicknessUnit::MgCm2));
+    const OneDipole one(Mechanism::TwoBody, Cproj(8, 10, 8, 30, 1, IntensityUnit::pnA),
+                        Compound(4, 1e-4, ThicknessUnit::MgCm2));
     BeamEmittance() = BEAM();
     Options().strag_ang = Options().MC_RadialSign = 0;
     BLOCK* const stripper = &Blocks().Stripper();
     const RaySample rays(Creglage(8, 11), At(Q::Angle, stripper), At(Q::Energy, stripper), 3000);
     ASSERT_GT(rays.x.count, 2900);
 
-    ReactionCinematique reaction(30, Celement(8, 10), 0, Celement(4, 5), 0, Celement(8, 11), 0, Celement(4, 4), 0, false);
+    ReactionCinematique reaction(30, Celement(8, 10), 0, Celement(4, 5), 0, Celement(8, 11), 0, Celement(4, 4), 0,
+                                 false);
     reaction.Solve(30);
     const double slowest = reaction.LabEnergy(180, 0), fastest = reaction.LabEnergy(0, 0);
     for (const auto& [angle_mrad, energy] : rays.points) {
@@ -159,7 +162,8 @@ TEST_F(Rays, OfATwoBodyReactionLieOnItsCurve)
     }
     EXPECT_NEAR(rays.y.Mean(), (slowest + fastest) / 2, 0.03 * (fastest - slowest));
 
-    // The cross section of the user is per solid angle: even over the forward half, it fills the upper half of the energies.
+    // The cross section of the user is per solid angle: even over the forward half, it fills the upper half of the
+    // energies.
     distribution2 even(0, 180, 36);
     for (int i = 0; i <= 36; ++i) even.SetValueAt(i, i <= 18 ? 5 : 0);
     DifCcross forward;
@@ -173,12 +177,14 @@ TEST_F(Rays, OfATwoBodyReactionLieOnItsCurve)
 
 TEST_F(Rays, OfTheBeamHaveARutherfordTail)
 {
-    const OneDipole one(Mechanism::Fragmentation, Cproj(18, 22, 18, 10, 1, IntensityUnit::pnA), Compound(79, 2, ThicknessUnit::MgCm2));
+    const OneDipole one(Mechanism::Fragmentation, Cproj(18, 22, 18, 10, 1, IntensityUnit::pnA),
+                        Compound(79, 2, ThicknessUnit::MgCm2));
     Options().MC_RadialSign = 0;
     int far[2] = {};
     for (const int on : {0, 1}) {
         Options().primaryBeamScattering = on;
-        const RaySample rays(Creglage(18, 22), At(Q::Angle, &Blocks().Stripper()), At(Q::X, &Blocks().Stripper()), 200000);
+        const RaySample rays(Creglage(18, 22), At(Q::Angle, &Blocks().Stripper()), At(Q::X, &Blocks().Stripper()),
+                             200000);
         for (const auto& point : rays.points) far[on] += point[0] > 60;
     }
     // Beyond an angle: n pi (Z z e^2 / E theta)^2, with 6.1e18 atoms per cm2 and 2048 MeV fm over 395 MeV.

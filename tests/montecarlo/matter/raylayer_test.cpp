@@ -47,7 +47,8 @@ TEST_F(Layers, AgreeWithTheModelsOfMatter)
                                   std::pow(std::max(thickness / 450, 1.0), 0.55);
         EXPECT_NEAR(rays.a.Width(), scattering, 0.02 * scattering);
         EXPECT_NEAR(rays.b.Width(), scattering, 0.02 * scattering);
-        const double surviving = std::exp(-layer.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(ion, layer, middle));
+        const double surviving =
+            std::exp(-layer.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(ion, layer, middle));
         EXPECT_NEAR(rays.energy.count / Crossing::Rays, surviving, 0.006);
     }
 }

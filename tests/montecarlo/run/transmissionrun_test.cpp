@@ -2,6 +2,9 @@
 
 #include "beamline/setuprevision.h"
 #include "nucdata/collision/csfile.h"
+#include "plotdata/measure/projection.h"
+
+#include <numeric>
 
 namespace Q = RayQuantity;
 
@@ -36,7 +39,8 @@ struct GaussianPoints : PointSource {
 TEST_F(Runs, CountWithoutACap)
 {
     TMyPlot pane;
-    CountGrid& grid = pane.content.emplace<CountGrid>(CountGrid::Holds::Events, 60, ValueRange{-1, 7}, 60, ValueRange{-17, 15});
+    CountGrid& grid =
+        pane.content.emplace<CountGrid>(CountGrid::Holds::Events, 60, ValueRange{-1, 7}, 60, ValueRange{-17, 15});
     GaussianPoints().Run(10000000, grid);
     pane.gate = Contour::Rectangle(-1, -17, 7, 15);
     pane.ComputeContourStats();
@@ -114,9 +118,9 @@ TEST_F(Runs, DepositTheEnergyOfTheStoppedIon)
     for (const bool depthOnX : {true, false}) {
         Run(depthOnX ? depth : across, depthOnX ? across : depth, 1000);
         EXPECT_NEAR(plot.panes[0].gate->statistics.area / energy_MeV, 1, 0.02);
-        double sum = 0;
-        Grid().ForEachBin([&](double, double, double content) { sum += content; });
-        EXPECT_NEAR(sum * Grid().GetBinWidth() * Grid().GetBinHeight() / energy_MeV, 1, 0.005);
+        const Curve bragg = *Project(plot.panes[0], depthOnX ? Projection::WindowX : Projection::WindowY);
+        const double sum = std::accumulate(bragg.y.begin(), bragg.y.end(), 0.0);
+        EXPECT_NEAR(sum * (bragg.x[1] - bragg.x[0]) / energy_MeV, 1, 0.005);
     }
 }
 

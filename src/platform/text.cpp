@@ -241,6 +241,11 @@ std::string TidyNumberText(std::string text, char fill)
     return text;
 }
 
+std::string ValueText(const char* format, double value)
+{
+    return HasValue(FiniteOrNoValue(value)) ? Format(format, value) : "";
+}
+
 std::string NumberText(const char* format, double value)
 {
     return TidyNumberText(std::abs(value) < 1e12 ? Format(format, value) : Format("%.6g", value));

@@ -44,6 +44,7 @@ int AppendFormat(std::string& text, const char* format, ...) __attribute__((form
 std::string TidyNumberText(std::string text, char fill = 0);
 // A value for a cell or a caption, tidied; one of more than twelve digits as a power of ten.
 std::string NumberText(const char* format, double value);
+std::string ValueText(const char* format, double value);    // as the format has it; "" for NoValue
 
 std::string Trim(std::string_view text);             // without blanks, tabs and line ends on both sides
 std::string TrimBlanks(std::string_view text, bool all = false);    // without trailing blanks; all: without any blank,

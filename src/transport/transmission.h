@@ -76,7 +76,8 @@ void RetuneTunedBlocks(BLOCK* first);                       // all enabled ones 
 double GetBlockSettingForFragment(BLOCK_Optic& block);      // from the one behind it; its rigidity, 0 without one
 double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_MeVu = -1);    // MeV/u on arrival
 bool TuneAtSlitCentre(BLOCK_Optic& block);                 // false: the slits up to the next magnet leave no opening
-// The beam energy (MeV/u) before the target for which the first tuned block is set. Both give the beam this charge.
+// The beam energy (MeV/u) before the target for which the first tuned block is set, if the beam has this charge there.
+// Both answer NoValue without such a block.
 double CalcEnergyFromBrho(int charge);
 double CalcMaxEnergyFromBrho(int charge);    // target thickness (mg/cm2) for it; -1 above the beam energy
 

@@ -203,26 +203,30 @@ bool TuneAtSlitCentre(BLOCK_Optic& block)
     return true;
 }
 
-// Energy of the beam at the first tuned block, if it has this charge there.
+// Energy of the beam behind the target, if it has this charge at the first tuned block; NoValue without one.
 static double BeamEnergyByFirstMagnet(int charge)
 {
     const Cproj& beam = Projectile();
-    return EnergyFromBrho(GetFirstTunedSetting(), beam.GetIonMass(charge), charge);
+    const BLOCK* const magnet = FindFirstTuned(true);
+    if (!magnet) return NoValue;
+    double energy = EnergyFromBrho(GetFirstTunedSetting(), beam.GetIonMass(charge), charge);
+    for (const BLOCK* b = magnet->GetPrevEnabled(); b != &Blocks().Target(); b = b->GetPrevEnabled())
+        if (const Compound* layer = LayerOf(*b)) energy = GetEnergyAfterLayer(beam, energy, *layer, -layer->GetEntry3());
+    return energy;
 }
 
 double CalcEnergyFromBrho(int charge)
 {
-    Projectile().SetQ(charge);
     const Compound& target = Blocks().Target().material;
-    const double range = GetRange(Projectile(), BeamEnergyByFirstMagnet(charge), target) + target.GetEntry3();
-    return GetEnergyFromRange(Projectile(), range, target);
+    const double behind = BeamEnergyByFirstMagnet(charge);
+    return HasValue(behind) ? GetEnergyAfterLayer(Projectile(), behind, target, -target.GetEntry3()) : NoValue;
 }
 
 double CalcMaxEnergyFromBrho(int charge)
 {
-    Projectile().SetQ(charge);
     const Compound& target = Blocks().Target().material;
     const double behind = BeamEnergyByFirstMagnet(charge), E0 = Projectile().energy_MeVu;
+    if (!HasValue(behind)) return NoValue;
     return behind > E0 ? -1 : GetRange(Projectile(), E0, target) - GetRange(Projectile(), behind, target);
 }
 

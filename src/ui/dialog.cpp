@@ -1,5 +1,6 @@
 #include "ui/dialog.h"
 
+#include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -426,6 +427,12 @@ double Dialog::Number(int id) const
     return std::strtod(Text(id).c_str(), nullptr);
 }
 
+double Dialog::Value(int id) const
+{
+    const auto* edit = qobject_cast<QLineEdit*>(Control(id));
+    return !edit || HoldsNumber(edit) ? Number(id) : NoValue;
+}
+
 bool Dialog::IsChecked(int id) const { return Control(id)->property("checked").toBool(); }
 
 int Dialog::Chosen(int id) const
@@ -459,6 +466,11 @@ void Dialog::SetNumber(int id, const char* format, double value)
         return;
     }
     SetText(id, NumberText(format, value));
+}
+
+void Dialog::SetValue(int id, const char* format, double value)
+{
+    SetText(id, HasValue(FiniteOrNoValue(value)) ? NumberText(format, value) : "");
 }
 
 void Dialog::Check(int id, bool checked)

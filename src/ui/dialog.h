@@ -70,12 +70,14 @@ public:
     // Texts, numbers and marks as they stand now. A list answers with its chosen line, a slider with its position.
     std::string Text(int id) const;
     double Number(int id) const;
+    double Value(int id) const;                                 // the same, but NoValue for an empty or malformed cell
     bool IsChecked(int id) const;
     int Chosen(int id) const;                                   // line of a list, table or combo box, page; -1: none
 
     // Setters are silent: what On() was given runs for the user's own doing only.
     void SetText(int id, const std::string& text);
     void SetNumber(int id, const char* format, double value);   // without needless zeros
+    void SetValue(int id, const char* format, double value);    // the same, but blank for NoValue
     void Check(int id, bool checked = true);
     void Choose(int id, int line);
     void SetLines(int id, const std::vector<std::string>& lines);   // of a list or combo box; the first is chosen

@@ -115,8 +115,19 @@ static QString TextOf(const QWidget* control)
     if (auto* cell = qobject_cast<const QLineEdit*>(control)) return cell->text();
     if (auto* list = qobject_cast<const QComboBox*>(control)) return list->currentText();
     auto* choice = qobject_cast<const QAbstractButton*>(control);
-    if (!choice || !choice->isCheckable()) return {};
+    if (!choice || qobject_cast<const QDialogButtonBox*>(choice->parent())) return {};
+    if (!choice->isCheckable()) return choice->icon().isNull() ? choice->text().remove('&') : "";    // names what is beside it
     return (choice->isChecked() ? QString::fromUtf8("\u2022 ") : "  ") + choice->text().remove('&');
+}
+
+static void DrawTable(QPainter& painter, QPoint corner, const QTreeWidget& table)
+{
+    const int height = painter.fontMetrics().height() + 1;
+    for (int row = -1; row < table.topLevelItemCount(); ++row) {
+        const QTreeWidgetItem* item = row < 0 ? table.headerItem() : table.topLevelItem(row);
+        for (int column = 0; column < table.columnCount(); ++column)
+            painter.drawText(corner + QPoint(table.header()->sectionPosition(column), (row + 2) * height), item->text(column));
+    }
 }
 
 void DrawLegendBox(QPainter& painter, const QWidget& dialog)
@@ -137,6 +148,8 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
             place.setTop(place.top() + titleHeight);
             painter.drawRect(place);
             all |= place;
+        } else if (auto* table = qobject_cast<const QTreeWidget*>(control)) {
+            DrawTable(painter, place.topLeft(), *table);
         } else if (const QString text = TextOf(control); !text.isEmpty()) {
             painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, text.left(longest));
             all |= place;
@@ -144,6 +157,19 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
     }
     painter.drawRect(QRect(QPoint(), all.bottomRight() + QPoint(6, 6)));
     painter.restore();
+}
+
+void PrintDialog(QWidget& dialog)
+{
+    OnPaper(&dialog, Sheet::Upright, [&](QPrinter& page) {
+        page.setDocName("Calculation");
+        QPainter painter(&page);
+        const QRectF place = PlaceOnPage(QSizeF(page.width(), page.height()), PagePart::UpperHalf);
+        const double scale = std::min(place.width() / dialog.width(), place.height() / dialog.height());
+        painter.translate(place.topLeft());
+        painter.scale(scale, scale);
+        DrawLegendBox(painter, dialog);
+    });
 }
 
 bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print)

@@ -45,6 +45,8 @@ protected:
 // A dialog as a drawing for paper, in pixels of the screen: texts at their places and frames around the groups.
 void DrawLegendBox(QPainter& painter, const QWidget& dialog);
 
+void PrintDialog(QWidget& dialog);    // that drawing on the upper half of a page
+
 // Asks for a printer and a page, then lets the caller paint; false: cancelled.
 enum class Sheet { Upright, Landscape };
 bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print);

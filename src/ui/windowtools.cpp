@@ -9,6 +9,31 @@ void KeepPlaceWhenHidden(QWidget* control)
     control->setSizePolicy(place);
 }
 
+void NoDefaultButton(QWidget* dialog)
+{
+    for (QPushButton* button : dialog->findChildren<QPushButton*>()) button->setAutoDefault(false);
+}
+
+static void SetColours(QWidget* window, QPalette::ColorRole groundRole, QColor ground, QPalette::ColorRole textRole,
+                       QColor text)
+{
+    if (QApplication::palette().color(QPalette::Window).lightness() < 128) {
+        ground = QColor::fromHsl(ground.hslHue(), ground.hslSaturation() / 4, 48);
+        text = QColor::fromHsl(text.hslHue(), text.hslSaturation(), 225);
+    }
+    QPalette colours;
+    colours.setColor(groundRole, ground);
+    for (auto group : {QPalette::Active, QPalette::Inactive}) colours.setColor(group, textRole, text);
+    window->setPalette(colours);
+}
+
+void Tint(QWidget* window, QColor ground, QColor text)
+{
+    SetColours(window, QPalette::Window, ground, QPalette::WindowText, text);
+}
+
+void TintList(QWidget* list, QColor ground, QColor text) { SetColours(list, QPalette::Base, ground, QPalette::Text, text); }
+
 QList<QWidget*> GetModelessWindows(const QWidget* owner)
 {
     QList<QWidget*> windows = QApplication::topLevelWidgets();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QColor>
 #include <QList>
 
 class QWidget;
@@ -7,7 +8,14 @@ class QWidget;
 // A control that comes and goes without pushing the others about.
 void KeepPlaceWhenHidden(QWidget* control);
 
-// Reports, plots and other modeless windows of an owner, which may be null. While a modal dialog is open only its own
-// can be used, and they end with it unless it hands them on.
+// For a calculator, which Enter must not close.
+void NoDefaultButton(QWidget* dialog);
+
+// The colours of a dialog, and of a list in it, on a light desktop; on a dark one ground and text change their parts.
+void Tint(QWidget* window, QColor ground, QColor text);
+void TintList(QWidget* list, QColor ground, QColor text);
+
+// Reports, plots and other modeless windows of an owner, which may be null. While a modal dialog is open only its own can
+// be used, and they end with it unless it hands them on.
 QList<QWidget*> GetModelessWindows(const QWidget* owner);
 void HandOver(const QList<QWidget*>& windows, QWidget* owner);    // nothing without an owner

@@ -4,9 +4,19 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "utilities/calc.h"
+#include "utilities/calibration/aokdlg.h"
+#include "utilities/calibration/calibratdlg.h"
 #include "utilities/fortrantoc.h"
+#include "utilities/ionmass/ionisationcalculdlg.h"
+#include "utilities/masstable/vedomassdlg.h"
+#include "utilities/meanerror/errormeandlg.h"
+#include "utilities/physical/calculdlg.h"
+#include "utilities/physical/physcalculdlg.h"
+#include "utilities/physical/radlengthdlg.h"
 #include "utilities/unitsdlg.h"
 #include "windows/lists/listwin.h"
+
+#include <QPointer>
 
 // Asks for the source and for the new file, and shows that.
 static void ConvertFortran(Host host)
@@ -42,4 +52,16 @@ void BindUtilities(Host host)
     commands.On(19007, [=] { ConvertFortran(host); });
     commands.On(93, [=] { (new TCalc(host))->Stay(); });
     commands.On(21479, [=] { (new TUnitsDlg(host))->Stay(); });
+    commands.On(18876, [host, open = std::make_shared<QPointer<Dialog>>()] {
+        QPointer<Dialog>& calculator = *open;
+        if (!calculator || !calculator->isVisible()) calculator = new TPhysCalculDlg(host);
+        calculator->Stay();
+    });
+    commands.On(18859, [=] { (new TCalculDlg(host))->Stay(); });
+    commands.On(29914, [=] { (new TIonisationCalculDlg(host))->Stay(); });
+    commands.On(24183, [=] { (new TErrorMeanDlg(host))->Stay(); });
+    commands.On(18862, [=] { TCalibratDlg(host).exec(); });
+    commands.On(28848, [=] { TRadLengthDlg(host).exec(); });
+    commands.On(16220, [=] { T_AOK_DLG(host).exec(); });
+    commands.On(19978, [=] { T_VEDOmassDlg(host).exec(); });
 }

@@ -13,6 +13,7 @@ static const char* KnownSite(const std::string& key)
         {"NuclearData", "https://www.nndc.bnl.gov/"},
         {"NuclideInfo", "https://wwwndc.jaea.go.jp/"},
         {"TableOfIsotopes", "http://nucleardata.nuclear.lu.se/"},
+        {"AtomicSpectra", "https://physics.nist.gov/"},
         {"PeriodicTable", "https://environmentalchemistry.com/"}};
     for (auto& [known, site] : sites)
         if (known == key) return site;

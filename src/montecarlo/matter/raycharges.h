@@ -1,7 +1,7 @@
 #pragma once
 
 #include "montecarlo/rays/ray.h"
-#include "montecarlo/rays/rayrandom.h"
+#include "numerics/rayrandom.h"
 #include "nucdata/compound.h"
 #include "nucdata/reglage.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "montecarlo/rays/ray.h"
-#include "montecarlo/rays/rayrandom.h"
+#include "numerics/rayrandom.h"
 
 // Turns a ray of the beam into one of the product.
 struct RayReaction {

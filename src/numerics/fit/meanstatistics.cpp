@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "numerics/numericutilities.h"
-#include "numerics/random.h"
+#include "numerics/rayrandom.h"
 #include "platform/novalue.h"
 
 namespace {
@@ -67,9 +67,9 @@ void CalcWeightedMean(MeanRecord* const records[], int count, double result[Mean
     }
     result[MeanValue] = mean;
     result[MeanDeviation] = sigma;
-    result[MeanStatisticalError] = Root(weightSquares) / weights;
+    result[MeanStatisticalError] = sigma * Root(weightSquares) / weights;
     result[MeanInstrumentalError] = Root(fromValues + fromWeights) / weights;
-    result[DeviationStatisticalError] = sigma > 0 ? Root(statistical) / sigma : 0;
+    result[DeviationStatisticalError] = Root(statistical / 2);
     result[DeviationInstrumentalError] =
         sigma > 0 ? Root(sigmaFromValues + sigmaFromWeights / Sqr(2 * weights)) / sigma : 0;
 }
@@ -78,13 +78,14 @@ void CalcMeanErrorMC(MeanRecord* const records[], int count, double result[MeanR
 {
     constexpr int TrialCount = 3000;
     if (!HasValue(result[MeanValue]) || !HasValue(result[MeanDeviation])) return;
+    RayRandom& random = RayStream();
     Trials means, deviations;
     for (int trial = 0; trial < TrialCount; trial++) {
         double weights = 0, sum = 0, squares = 0;
         for (int i = 0; i < count; i++) {
             MeanRecord& r = *records[i];
-            r.workValue = RandomGauss(r.value, r.valueError);
-            r.workWeight = RandomGauss(r.weight, r.weightError);
+            r.workValue = random.Gauss(r.value, r.valueError);
+            r.workWeight = random.Gauss(r.weight, r.weightError);
             weights += r.workWeight;
             sum += r.workWeight * r.workValue;
         }

@@ -74,7 +74,7 @@ void TCNSDlg::ShowNucleus()
 void TCNSDlg::CheckNucleus(bool refuse)
 {
     const int Z = nucleus.GetZ(), A = nucleus.GetA(), charge = nucleus.GetQ();
-    const bool valid = !refuse && Z > 0 && Z <= MaxZ && charge > 0 && charge <= Z && Z <= A && A <= 700 && IsTypedTaken();
+    const bool valid = !refuse && Z > 0 && Z <= MaxZ && charge >= lowestCharge && charge <= Z && Z <= A && A <= 700 && IsTypedTaken();
     isotopeCode = valid ? GetIsotopeCode(nucleus) : -1;
     SetText(Status, valid ? DecayModeNames[std::clamp(isotopeCode, 0, IsotopeCode::Count - 1)] : "ERROR!!");
     if (valid) OnNucleusValid();
@@ -100,7 +100,9 @@ void TCNSDlg::ReadMassNumber()
         SetText(MassNumber, "1");
         static_cast<QLineEdit*>(Control(MassNumber))->selectAll();    // the next digit takes its place
     }
-    nucleus.Set(nucleus.GetZ(), static_cast<int>(Number(MassNumber)) - nucleus.GetZ(), nucleus.GetQ());
+    const int charge = nucleus.GetQ();
+    nucleus.Set(nucleus.GetZ(), static_cast<int>(Number(MassNumber)) - nucleus.GetZ());
+    nucleus.SetQ(charge);
     CheckNucleus();
 }
 

@@ -54,6 +54,7 @@ protected:
     Celement nucleus;
     Celement& callerNucleus;
     int isotopeCode = -1;
+    int lowestCharge = 1;
 
 private:
     void ReadMassNumber();

@@ -8,6 +8,7 @@
 #include "numerics/fit/meanstatistics.h"
 #include "numerics/numericutilities.h"
 #include "numerics/random.h"
+#include "numerics/rayrandom.h"
 #include "platform/novalue.h"
 
 TEST(LinearAlgebra, SolvesBothConventions)
@@ -132,7 +133,7 @@ TEST(MeanStatistics, WeightedMeanAndItsErrors)
     EXPECT_EQ(result[MonteCarloMean], NoValue);
 
     // both ways to the error agree
-    SeedRandom(3);
+    SeedRays(3);
     a = {10, 2, 0.3, 0.1};
     b = {14, 3, 0.4, 0.2};
     CalcWeightedMean(records, 2, result);

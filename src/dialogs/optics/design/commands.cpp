@@ -15,8 +15,6 @@
 
 static void CmSpectrometerDesign(Host host)
 {
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (window->objectName() == ClosedByDesign) window->close();
     TSpectrometerDlg{host}.exec();
 }
 

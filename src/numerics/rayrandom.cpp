@@ -1,4 +1,4 @@
-#include "montecarlo/rays/rayrandom.h"
+#include "numerics/rayrandom.h"
 
 #include "numerics/random.h"
 

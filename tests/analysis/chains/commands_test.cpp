@@ -26,10 +26,10 @@ struct ChainCommands : ChainPlots {
             Press(dialog, Dialog::Ok);
         });
         commands.Run(command);
-        int count = 0;
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (dynamic_cast<TGraph*>(window)) ++count, delete window;
-        return count;
+        QWidgetList plots = QApplication::topLevelWidgets();
+        plots.removeIf([](QWidget* window) { return !dynamic_cast<TGraph*>(window); });
+        qDeleteAll(plots);
+        return static_cast<int>(plots.size());
     }
 
     Commands commands;

@@ -10,13 +10,14 @@ void BlockCombo::Follow(const std::vector<BLOCK*>& blocks)
         newLabels.push_back(block->GetShortLabel());
         newLines.push_back(before + block->GetName());
     }
-    if (newLabels == labels && newLines == lines) return;
-    // Labels are numbered anew when a block goes, so a name that is still there says more.
-    const std::string chosen = GetChosenLabel(), line = dialog.Text(id);
+    if (newLabels == labels && newLines == lines && std::ranges::equal(blocks, identities)) return;
+    // The chosen block may have a new label now, or be another one of the same label in a new document.
+    const std::string chosen = GetChosenLabel();
+    const auto same = std::ranges::find(blocks, chosen.empty() ? nullptr : identities.at(dialog.Chosen(id)));
     labels = std::move(newLabels);
+    identities.assign(blocks.begin(), blocks.end());
     dialog.SetLines(id, lines = std::move(newLines));
-    if (std::ranges::count(lines, line) == 1) dialog.SetText(id, line);
-    else Choose(chosen);
+    Choose(same == blocks.end() ? chosen : (*same)->GetShortLabel());
 }
 
 void BlockCombo::Choose(const std::string& label)

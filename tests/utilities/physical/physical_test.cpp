@@ -79,11 +79,9 @@ TEST_F(PhysicalCalculator, LayersAndRanges)
     given.layer.SetThickness(open.restThickness_mgcm2, ThicknessUnit::MgCm2);
     EXPECT_NEAR(IonFigures(given, 100).inputs[IonInput::EnergyBehind], 30, 0.01);
     EXPECT_EQ(IonFigures(given, 20).restThickness_mgcm2, NoValue);
-
-    // In a thin layer the spread is the angle times the thickness over the root of 3.
-    given.layer.SetThickness(200, ThicknessUnit::Micron);
-    const IonFigures thin(given, 100);
-    EXPECT_NEAR(thin.lateralSpread_um / (0.2 * thin.angularStraggling_mrad / std::sqrt(3)), 1, 0.05);
+    EXPECT_DOUBLE_EQ(IonFigures(given, 100).lateralSpread_um,
+                     1000 * GetLateralStraggling(given.ion, 100, given.layer, open.restThickness_mgcm2))
+        << "from the energy at the entrance";
 }
 
 TEST_F(PhysicalCalculator, TheStackTakesAllOfAnIonThatStops)

@@ -2,6 +2,7 @@
 
 #include "montecarlo/quantities.h"
 #include "montecarlo/run/runsetup.h"
+#include "nucdata/momentumconversion.h"
 #include "testexperiment.h"
 #include "transport/onedipole.h"
 
@@ -47,7 +48,9 @@ inline void CompareWithEngine(const Ccalc& record, BLOCK& block, double ofTransm
     const double transmission = CalcRateAfterBlock(record, &block, true) /
                                 CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
     distribution momenta = block.momentumOut, positions = block.planes[0].positionOut, angles = block.planes[1].angle;
-    const double energy = EnergyFromMomentum(record, momenta.GetMean());
+    distribution energies = momenta;
+    ConvertMomentumToEnergyDistribution(record, momenta, energies);
+    const double energy = energies.GetMean();
     const RaySample first(record, At(RayQuantity::Energy, &block), At(RayQuantity::Momentum, &block), rays);
     const RaySample second(record, At(RayQuantity::X, &block), At(RayQuantity::AngleY, &block), rays);
     EXPECT_NEAR(first.Transmission() / transmission, 1, ofTransmission);

@@ -94,6 +94,7 @@ QLayout* TCN_MC_Dlg::SourceColumn()
 QLayout* TCN_MC_Dlg::GateRow()
 {
     auto* grid = new QGridLayout;
+    grid->setSpacing(8);
     for (int k = 0; k < GateCount; ++k) {
         const int first = PerGate * k;
         QWidget* const box = Group(QString("Gate %1").arg(k + 1),

@@ -2,8 +2,13 @@
 
 #include "../raytest.h"
 
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
+#include "beamline/blocks/block_rf.h"
+#include "beamline/blocks/block_wien.h"
 #include "nucdata/collision/fusioncompound.h"
+#include "nucdata/matter/chargestates.h"
 
 namespace {
 
@@ -56,6 +61,64 @@ TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
     for (BLOCK_Component& plane : one.dipole->planes)
         plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 50;
     CompareWithEngine(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
+}
+
+TEST_F(AgainstEngine, FissionOfCompoundNucleiAndAfterAbrasion)
+{
+    const struct { int mechanism; double beam_MeVu; int Z, N; } cases[] = {
+        {Mechanism::FusionFission, 24, 48, 72}, {Mechanism::AbrasionFissionMiddle, 80, 46, 70}};
+    for (const auto& c : cases)
+        for (const int atMiddle : {0, 1}) {
+            SCOPED_TRACE(c.mechanism);
+            const OneDipole one(c.mechanism, Cproj(92, 146, 92, c.beam_MeVu, 1, IntensityUnit::pnA), Foil(4, 2));
+            Options().reaction_mom = Options().reaction_ang = atMiddle;
+            CompareWithEngine(one.Transmit(c.Z, c.N), Blocks().Stripper(), 0.02, 0.1, 10000);
+        }
+}
+
+// Slow ions beside the setting fragment, which electric fields tell apart.
+TEST_F(AgainstEngine, ElectricFieldsAndAShiftedAxis)
+{
+    for (const BlockKind kind : {BlockKind::Wien, BlockKind::ElecDip, BlockKind::Shift, BlockKind::RFbuncher}) {
+        const OneDipole one(Mechanism::Fragmentation, Cproj(20, 28, 20, 30, 1, IntensityUnit::pnA), Foil(4, 5));
+        Ca48Line::SetSlit(*one.dipole, 20);
+        one.dipole->planes[0].slits.SetSymmetricBounds(1000);
+        auto& block = *static_cast<BLOCK_Optic*>(CreateBlock(kind));
+        for (BLOCK_Component& plane : block.planes) plane.slits.SetUsed(false), plane.useAngularAcceptance = false;
+        if (kind == BlockKind::Shift) static_cast<BLOCK_Shift&>(block).shift = BEAM(3, 0, 0, 0, 0, 0);
+        if (kind == BlockKind::ElecDip) block.matrix(0, 5) = 10;
+        if (auto* wien = dynamic_cast<BLOCK_Wien*>(&block)) wien->plane = 0, wien->field_kVm = 3000;
+        ResultColumns().InitTable();
+        AssignChargeSections();
+        RecalculateOptics();
+        one.Transmit(16, 26);
+        const Ccalc record = Ca48Line::Transmit(17, 27);
+        distribution positions = block.planes[0].positionOut;
+        CompareWithEngine(record, block, 0.05, 0.1);
+        const RaySample rays(record, At(RayQuantity::X, &block), At(RayQuantity::Y, &block), 60000);
+        EXPECT_NEAR(rays.x.Mean(), positions.GetMean(), 0.5 + 0.03 * std::abs(positions.GetMean()));
+    }
+}
+
+TEST_F(AgainstEngine, ThinFoilLeavesMostOfTheChargeAsItCame)
+{
+    Options().chargeStatesOn = Options().charge = Options().globalEquilibriumMode = 1;
+    Options().chargeModel = 3;
+    Projectile() = Cproj(92, 146, 88, 400, 1, IntensityUnit::pnA);
+    DeleteBlock(line.wedge);
+    for (BLOCK* dipole : line.dipoles) DeleteBlock(dipole);
+    AssignChargeSections();
+    ResultColumns().InitTable();
+    for (const double thickness : {0.05, 20.0}) {
+        Blocks().Target().material = Foil(13, thickness);
+        BLOCK* const stripper = &Blocks().Stripper();
+        const RaySample rays(Creglage(92, 146), At(RayQuantity::Charge, stripper),
+                             At(RayQuantity::Energy, stripper), 5000);
+        ChargeDistribution().fill(0);
+        ChargeDistribution()[4] = 1;
+        EXPECT_NEAR(rays.x.Mean(), CalcChargeStateDistribution(Projectile(), rays.y.Mean(), Foil(13, thickness)), 0.05);
+        EXPECT_EQ(rays.x.Mean() < 88.2, thickness < 1);
+    }
 }
 
 TEST_F(AgainstEngine, HeavyBeamInOneChargeState)

@@ -101,7 +101,10 @@ void RunControl::Stop()
 
 void RunControl::Tick()
 {
-    const bool waits = QApplication::activeModalWidget();    // a dialog may be changing what the source reads
+    // A modal dialog may be changing what the source reads; but not the one that has opened this plot.
+    const QWidget* const modal = QApplication::activeModalWidget();
+    bool waits = modal != nullptr;
+    for (const QWidget* owner = &graph; owner && waits; owner = owner->parentWidget()) waits = owner != modal;
     timer.setInterval(waits ? Tick_ms : 0);
     if (waits) return;
 

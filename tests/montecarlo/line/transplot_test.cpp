@@ -124,6 +124,48 @@ TEST_F(Rays, StopInTheLastDetectorAndReachACup)
     EXPECT_NEAR(timed.y.Mean(), 35, 0.01);
 }
 
+TEST_F(Rays, TellTheirRangeAndTheirTimeAgainstTheRf)
+{
+    BLOCK_M& detector = AddDetector(0.1);
+    const Creglage beam = SendBareBeam(BEAM());
+    Options().resolution = 0;
+    Projectile().bunchWidth_ns = 0;
+    Options().TofShift = 5;
+    Settings().plots.rfDivider = 2;
+    TransPlot_component time = At(Q::TimeOfFlight, &detector);
+    time.foldWithRF = true;
+    const RaySample rays(beam, time, At(Q::Range, &detector), 4000);
+    EXPECT_NEAR(rays.x.Mean(), 236.2 + 5 - 200 + 25, 1.5);    // in one of two periods of 50 ns
+    EXPECT_NEAR(rays.x.Width(), 25, 0.1);
+    EXPECT_NEAR(rays.y.Mean(), GetRange(beam, 140, detector.material) * 0.01 / detector.material.GetDensity(), 0.002);
+}
+
+TEST_F(Rays, TakeTheSecondOrderOnRequest)
+{
+    const Creglage beam = SendBareBeam(BEAM(0, 10, 0, 0, 0, 0));
+    line.dipoles[0]->SetSecondOrder(true);
+    line.dipoles[0]->second[0](1, 1) = 0.02;    // mm per mrad squared
+    for (const int order : {1, 2}) {
+        Options().HighOrder = order;
+        EXPECT_NEAR(RaySample(beam, At(Q::X, end), At(Q::Y, end), 1).x.Mean(), order == 1 ? 0 : -2, 1e-3);
+    }
+}
+
+TEST_F(Rays, KeepTheirEnvelopeInTheLaboratoryBehindARotation)
+{
+    static_cast<BLOCK_Rotate*>(CreateBlock(BlockKind::Rotate))->SetAngle(30);
+    BLOCK* const drift = CreateBlock(BlockKind::Drift);
+    drift->SetLength(2);
+    const Creglage beam = SendBareBeam(BEAM(4, 0, 2, 0, 0, 0));
+    ResultColumns().Build();
+    const RaySample ray(beam, At(Q::X, drift), At(Q::Y, drift), 1);
+    for (const int local : {0, 1}) {
+        Options().XY_orientation = local;
+        const std::vector<double> path = RayEnvelope(ray.record, Q::X).Sample(ray.record, true, 36, 1, 1);
+        EXPECT_NEAR(path.at(0), local ? ray.x.Mean() : 4, 1e-3);
+    }
+}
+
 TEST_F(Rays, AreMovedByAnRfSeparator)
 {
     auto& kicker = *static_cast<BLOCK_Kicker*>(CreateBlock(BlockKind::RFsepar));

@@ -4,6 +4,7 @@
 #include "platform/sound.h"
 #include "ui/dialog.h"
 #include "ui/icons.h"
+#include "ui/manual.h"
 
 #include <QtWidgets>
 
@@ -236,7 +237,9 @@ void Desktop::PlaySound(const std::string& file)
 
 void Desktop::OpenPage(const std::string& address)
 {
-    if (address.empty())
+    if (address.starts_with(ManualScheme))    // behind a "?" stands what the table of links lacks
+        ManualWindow::Open(QString::fromStdString(address.substr(ManualScheme.size())).section('?', 0, 0));
+    else if (address.empty())
         Show(Box::Note,
              "No address is set for this page.\nAddresses stand in the section [Internet] of the file\n" + Paths().userDir
                  + "kovapp.ini",

@@ -5,6 +5,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "ui/icons.h"
+#include "ui/manual.h"
 
 #include <QtWidgets>
 #include <cstdio>
@@ -80,7 +81,10 @@ QWidget* Gap() { return new QWidget; }
 
 std::string ManualPage(const std::string& page)
 {
-    return PageAddress(Paths().ManualSite[std::clamp(Options().ManualSiteIndex, 0, 2)], page);
+    const std::string& site = Paths().ManualSite[std::clamp(Options().ManualSiteIndex, 0, 2)];
+    if (!site.empty()) return PageAddress(site, page);
+    const std::string place = FindManualPlace(page);
+    return std::string(ManualScheme) + (place.empty() ? "index.md?" + page : place);
 }
 
 std::string HelpTopic(int number) { return ManualPage("help/" + std::to_string(number) + ".html"); }

@@ -1,0 +1,68 @@
+#include "ui/manual.h"
+
+#include "platform/files.h"
+#include "platform/text.h"
+#include "testexperiment.h"
+#include "ui/desktop.h"
+#include "ui/dialog.h"
+
+#include <QtWidgets>
+
+namespace {
+
+QString Read(const QString& name)
+{
+    return QString::fromStdString(ReadTextFile(ProgramFolder() + "manual/" + name.toStdString()).value_or(""));
+}
+
+QStringList FindAll(const QString& text, const char* pattern)
+{
+    QStringList found;
+    for (const auto& match : QRegularExpression(pattern, QRegularExpression::MultilineOption).globalMatch(text))
+        found << match.captured(1);
+    return found;
+}
+
+bool Exists(const QString& place)
+{
+    const QString text = Read(place.section('#', 0, 0)), anchor = place.section('#', 1);
+    const auto isIt = [&](const QString& heading) { return HeadingAnchor(heading) == anchor; };
+    return !text.isEmpty() && (anchor.isEmpty() || std::ranges::any_of(FindAll(text, "^##+ (.*)$"), isIt));
+}
+
+}  // namespace
+
+using Manual = TestExperiment;
+
+TEST_F(Manual, NoLinkLeadsNowhere)
+{
+    const QStringList places = FindAll(Read("links.tsv"), "^([^#\\s]\\S*)");
+    ASSERT_FALSE(places.isEmpty());
+    for (const QString& place : places) EXPECT_TRUE(Exists(place)) << place.toStdString();
+
+    for (const QString& page : QDir(QString::fromStdString(ProgramFolder() + "manual")).entryList({"*.md"})) {
+        EXPECT_TRUE(page == "index.md" || Read("index.md").contains("(" + page + ")")) << page.toStdString();
+        for (const QString& link : FindAll(Read(page), "\\]\\(([^)]*)\\)"))
+            EXPECT_TRUE(Exists(link.startsWith('#') ? page + link : link)) << page.toStdString() << ": " << link.toStdString();
+    }
+}
+
+TEST_F(Manual, OpensAtTheHeadingUnlessTheSettingsNameASite)
+{
+    EXPECT_EQ(HelpTopic(41500), "manual:montecarlo.md");
+    Desktop().OpenPage(HelpTopic(19905));
+    ManualWindow* window = nullptr;
+    for (QWidget* other : QApplication::topLevelWidgets())
+        if (!window) window = dynamic_cast<ManualWindow*>(other);
+    ASSERT_TRUE(window);
+    QTextBrowser& text = window->Text();
+    const QRect heading = text.cursorRect(text.document()->find("Envelopes and the optics fit"));
+    EXPECT_TRUE(text.viewport()->rect().contains(heading));
+    EXPECT_GT(text.verticalScrollBar()->value(), 0);
+    Q_EMIT text.anchorClicked(QUrl("degraders.md"));
+    EXPECT_TRUE(text.toPlainText().startsWith("Wedges"));
+    delete window;
+
+    Paths().ManualSite[0] = "https://example.org";
+    EXPECT_EQ(HelpTopic(19905), "https://example.org/help/19905.html");
+}

@@ -69,6 +69,7 @@ void MatrixKinem::Clear()
 {
     rings.clear();
     for (std::vector<double>& cut : acceptance) cut.clear();
+    ellipses.clear();
     records = {};
 }
 
@@ -122,6 +123,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
     if (kind == AfterTarget) {
         rings.clear();
         for (std::vector<double>& cut : acceptance) cut.clear();
+        ellipses.clear();
     }
     const std::optional<ReactionCinematique> present = FindReaction(finalNucleus, yields, differential, energy_MeVu, kind);
     if (!present || !present->IsPossible()) return 0;
@@ -185,6 +187,20 @@ double MatrixKinem::GetAcceptance(int plane, double angle_mrad) const
     return (1 - share) * acceptance[plane][i] + share * acceptance[plane][i + 1];
 }
 
+double MatrixKinem::GetAcceptance(const std::array<double, 2>& direction_mrad) const
+{
+    double passing = GetAcceptance(0, direction_mrad[0]) * GetAcceptance(1, direction_mrad[1]);
+    for (const auto& [x, y] : ellipses) {
+        if (!(passing > 0)) break;
+        const double u = (direction_mrad[0] - x.centre) / x.half, v = (direction_mrad[1] - y.centre) / y.half;
+        const double radius = std::sqrt(u * u + v * v);
+        if (radius < 0.5) continue;
+        const double blur = std::sqrt(Sqr(u * x.blur / x.half) + Sqr(v * y.blur / y.half)) / radius;
+        passing = std::min(passing, std::clamp(0.5 + (1 - radius) / std::max(std::sqrt(12.0) * blur, 1e-3), 0.0, 1.0));
+    }
+    return passing;
+}
+
 double MatrixKinem::GetPassing(const Ring& ring) const
 {
     if (ring.weight <= 0) return 0;
@@ -205,25 +221,34 @@ double MatrixKinem::GetPassing(const Ring& ring) const
     double sum = 0;
     for (const Direction& d : directions) {
         const double angle = std::sqrt(slow2 + d.place * (fast2 - slow2));
-        sum += GetAcceptance(0, angle * d.x) * GetAcceptance(1, angle * d.y);
+        sum += GetAcceptance({angle * d.x, angle * d.y});
     }
     return sum / AzimuthSteps;
 }
 
+double MatrixKinem::CountFragments() const
+{
+    double sum = 0;
+    for (const Ring& ring : rings) sum += ring.weight * GetPassing(ring);
+    return sum;
+}
+
+double MatrixKinem::CutCorners(const Ellipse& ellipse)
+{
+    const double before = CountFragments();
+    ellipses.push_back(ellipse);
+    return before > 0 ? CountFragments() / before : 0;
+}
+
 double MatrixKinem::Evaluate(int plane, const distribution& window)
 {
-    const auto count = [&] {
-        double sum = 0;
-        for (const Ring& ring : rings) sum += ring.weight * GetPassing(ring);
-        return sum;
-    };
-    const double before = count();
+    const double before = CountFragments();
     if (!(before > 0)) return 0;
     std::vector<double>& cut = acceptance[plane];
     if (cut.empty()) cut.assign(AcceptancePoints + 1, 1);
     for (int i = 0; i <= AcceptancePoints; i++)
         cut[i] *= std::clamp(window.Value((2.0 * i / AcceptancePoints - 1) * widest), 0.0, 1.0);
-    return count() / before;
+    return CountFragments() / before;
 }
 
 double MatrixKinem::CutEnergy(double lowest_MeVu, double highest_MeVu)
@@ -322,9 +347,8 @@ const distribution& MatrixKinem::GetRowOrColumn(int plane)
             if (share <= 0) continue;
             const double here = std::clamp(x, -ring.angle, ring.angle);
             const double other = std::sqrt(ring.angle * ring.angle - here * here);
-            const double passing = GetAcceptance(plane, here) *
-                                   (GetAcceptance(1 - plane, other) + GetAcceptance(1 - plane, -other)) / 2;
-            sums[i] += ring.weight * share * passing;
+            for (const double across : {other, -other})
+                sums[i] += ring.weight * share * GetAcceptance({plane == 0 ? here : across, plane == 0 ? across : here}) / 2;
         }
     }
     // the first and the last point stand for half a step

@@ -59,6 +59,12 @@ public:
     // ---- cuts. Each returns the fraction that passes of what was left.
     double Evaluate(int plane, const distribution& acceptance);            // 0 horizontal, 1 vertical; acceptance 0 to 1
     double CutEnergy(double lowest_MeVu, double highest_MeVu);
+    // An elliptical acceptance takes the corners off the rectangle that the cuts of both planes leave.
+    struct EllipseAxis {
+        double centre = 0, half = 0, blur = 0;    // blur: sigma of all other angles, which softens the edge
+    };
+    using Ellipse = std::array<EllipseAxis, 2>;
+    double CutCorners(const Ellipse& ellipse);
 
     // ---- what is left: as a spectrum of energies, and of angles in a plane
     double ProjectMatrix();                          // refreshes the energy distribution; its integral, 0 when empty
@@ -92,12 +98,15 @@ private:
     double GetPassing(const Ring& ring) const;    // share of its directions
     double GetDensity(const Ring& ring) const;
     double GetAcceptance(int plane, double angle_mrad) const;
+    double GetAcceptance(const std::array<double, 2>& direction_mrad) const;
+    double CountFragments() const;
     bool HasCut(int plane) const { return !acceptance[plane].empty(); }
 
     std::vector<Ring> rings;
     int last = 64;                              // index of the last ring
     double widest = 0;                          // angle, mrad
     std::vector<double> acceptance[2];          // by angle from -widest to widest; empty: everything passes
+    std::vector<Ellipse> ellipses;
     std::array<EnergyRecord, 5> records;
     std::optional<ReactionCinematique> reaction;
     std::optional<Celement> ownNucleus;

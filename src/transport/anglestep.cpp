@@ -226,6 +226,7 @@ static void WeightBySinAngle(distribution& angles_mrad)
 double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
 {
     acceptanceCut = false;
+    ellipse = {};
     double total = 1;
     BLOCK& previous = *block.GetPrevEnabled();
     distrFour& set = Set();
@@ -260,7 +261,8 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     const double halfAcceptance = block.planes[plane].angularAcceptance_mrad;
     const int shape = block.acceptanceShape;
     if (!(in.GetMaxValue() > 0)) return 0;
-    if (std::abs(in.GetXmin()) < halfAcceptance && std::abs(in.GetMax()) < halfAcceptance) {
+    const double inside = wide && shape == 1 ? 0.3 * halfAcceptance : halfAcceptance;    // clear of the corners too
+    if (std::abs(in.GetXmin()) < inside && std::abs(in.GetMax()) < inside) {
         out = in;
         return 1;
     }
@@ -298,10 +300,7 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
             accepted.ScaleBin(j, std::max(source.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
         source = accepted;
     }
-    if (wide && std::abs(terms[Terms::OwnAngle].scale) > 1e-4) {
-        const double ofRectangle = CutKinematicAngles(window, plane);
-        transmission = shape == 1 ? std::min(transmission, ofRectangle) : ofRectangle;
-    }
+    if (wide && std::abs(terms[Terms::OwnAngle].scale) > 1e-4) transmission = CutKinematicAngles(block, window, plane);
     if (optic && transmission > 0 && Set().HasIntensity()) {    // ions of some momenta are lost more than others
         CutAngleTerm(ofMomentum, window, byMomentum, accepted);
         CutSetByGate(accepted, angle);
@@ -323,7 +322,7 @@ void Walk::CutAngleTerm(size_t k, distribution& mirrored, const distribution& te
 }
 
 // Fragments of fission belong to a direction by their energy, so a cut in the angle changes their spectrum.
-double Walk::CutKinematicAngles(distribution& mirrored, int plane)
+double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored, int plane)
 {
     distrFour& set = Set();
     if (!set.HasIntensity()) return 0;
@@ -343,7 +342,13 @@ double Walk::CutKinematicAngles(distribution& mirrored, int plane)
     accepted.MultiplyValues(std::min(std::abs(mirrored.Integral()) / std::max(accepted.Integral(), 1e-30), 1.0));
     accepted.ScaleAxis(-1 / magnification, false);
     accepted.Normalize();
-    const double ofAll = kinematics.Evaluate(plane, accepted);
+    double ofAll = kinematics.Evaluate(plane, accepted);
+    if (block.acceptanceShape == 1) {
+        const double half = block.planes[plane].angularAcceptance_mrad / std::abs(magnification);
+        const double blur = std::sqrt(std::max(Sqr(accepted.ComputeMoments()) - half * half / 3, 0.0));
+        ellipse[plane] = {accepted.GetMean(), half, blur};
+        if (ellipse[0].half > 0 && ellipse[1].half > 0) ofAll *= kinematics.CutCorners(ellipse);
+    }
     if (!(ofAll > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
     const std::vector<double> after = kinematics.GetSpectrum(energies, energySpread);
     double arriving = 0, leaving = 0;

@@ -100,6 +100,12 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
         Initial(plane).currS.FillGauss(-3 * width, 3 * width, 0, width);
         if (here.positionOut.ComputeMoments() < width) here.positionOut = Initial(plane).currS;
     }
+    // Spot and angles arise here, so only the optics behind acts on them; nothing is left of those at the first target.
+    for (int coordinate = 0; coordinate < 4; ++coordinate) {
+        distribution& initial = coordinate % 2 ? Initial(coordinate / 2).currA : Initial(coordinate / 2).currS;
+        scattering.Add(coordinate).spread = initial;
+        initial.FillGauss(-3e-6, 3e-6, 0, 1e-6);
+    }
     SumTargetSetMoments(*block);
     SumGaussAndAlign(*block, record, true, &block->unstoppedFactor);
     return block->GetTransmission() > 0 ? Step::Go : Step::Stop;

@@ -128,7 +128,7 @@ private:
     double ApplyAngularAcceptance(BLOCK_Optic& block);
     double CalcAngularAcceptance(BLOCK_Optic& block, int plane);
     void CutAngleTerm(size_t k, distribution& mirrored, const distribution& term, distribution& accepted);
-    double CutKinematicAngles(distribution& mirrored, int plane);
+    double CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored, int plane);
     double GetBreakupEnergy(double energy) const;
     double CalcReactionKinematics(const Ccalc& record, double energy);
     void CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
@@ -179,6 +179,7 @@ private:
     bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
     bool momentaCut = false;        // slits have taken some of them since the target
+    MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target
     distribution energySpread;      // what widens the energies besides the kinematics of fission
     BLOCK_Compound_CS* secondaryTarget = nullptr;
 

@@ -143,6 +143,7 @@ TEST(Mechanisms, ApertureBeforeTheFirstMagnet)
     ConnectTransmission();
     const OneDipole line(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Target(82, 1));
     BLOCK* const separator = CreateBlock(BlockKind::RFsepar, "", &Blocks().Stripper());
+    line.dipole->acceptanceShape = static_cast<BLOCK_Optic*>(separator)->acceptanceShape;
     AssignChargeSections();
     RecalculateOptics();
     ResultColumns().InitTable();

@@ -63,6 +63,26 @@ TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
     CompareWithEngine(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
 }
 
+// The forward and the backward cap of the sphere pass; an ellipse has pi/4 of the rectangle's area.
+TEST_F(AgainstEngine, FissionFragmentInAnEllipseWithAndWithoutAMomentumSlitBefore)
+{
+    for (const bool slit : {false, true}) {
+        const OneDipole one(Mechanism::CoulombFission, Cproj(92, 146, 92, 345, 1, IntensityUnit::pnA), Foil(82, 200));
+        if (slit) Ca48Line::SetSlit(*one.dipole, 30);
+        auto& drift = *static_cast<BLOCK_Optic*>(CreateBlock(BlockKind::Drift));
+        drift.acceptanceShape = 1;
+        for (BLOCK_Component& plane : drift.planes) plane.slits.SetUsed(false), plane.useAngularAcceptance = true;
+        drift.planes[0].angularAcceptance_mrad = 25;
+        drift.planes[1].angularAcceptance_mrad = 15;
+        ResultColumns().InitTable();
+        AssignChargeSections();
+        RecalculateOptics();
+        const Ccalc record = one.Transmit(50, 82);
+        const RaySample rays(record, At(RayQuantity::X, &drift), At(RayQuantity::Y, &drift), 60000);
+        EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.06) << "slit " << slit;
+    }
+}
+
 TEST_F(AgainstEngine, FissionOfCompoundNucleiAndAfterAbrasion)
 {
     const struct { int mechanism; double beam_MeVu; int Z, N; } cases[] = {
@@ -144,6 +164,10 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
     line.wedge->SetProductionTarget(true);
     Settings().secTarget.method = 2;
+    BLOCK_Optic& magnifying = *line.dipoles[1];    // what lies before the second target must not act on its products
+    magnifying.matrix(2, 2) *= 3;
+    magnifying.matrix(3, 3) /= 3;
+    RecalculateOptics();
     ResetSecondaryProductRange();
     ResultColumns().InitTable();
     RunMonitorThatNeverStops monitor;
@@ -157,5 +181,9 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     EXPECT_NEAR(rays.x.Mean() / momentum, 1, 0.005);
     EXPECT_NEAR(rays.record.GetProduction() * rays.Transmission() / CalcRateAfterBlock(record, line.wedge, true), 1,
                 0.05);
+    const RaySample behind(record, At(RayQuantity::Y, line.dipoles[2]), At(RayQuantity::AngleY, line.dipoles[2]), 20000);
+    BLOCK_Component& vertical = line.dipoles[2]->planes[1];
+    EXPECT_NEAR(behind.x.Width() / vertical.positionOut.GetSigma(), 1, 0.1);
+    EXPECT_NEAR(behind.y.Width() / vertical.angle.GetSigma(), 1, 0.1);
     EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
 }

@@ -11,10 +11,12 @@
 #include <algorithm>
 #include <cmath>
 
-// A distribution that is known by its statistics alone.
+// A distribution that is known by its statistics alone. The rectangle takes at most half of its variance, the Gaussian
+// the rest.
 static void FillFrom(distribution& shape, const Trans2block::Statistics& s)
 {
-    shape.FillRectangleGauss(std::max(s.high - s.low, 1e-6), (s.high + s.low) / 2, std::max(s.width, 1e-6));
+    const double sigma = std::max(s.width, 1e-6), flat = std::clamp(s.high - s.low, 1e-6, std::sqrt(6.0) * sigma);
+    shape.FillRectangleGauss(flat, s.mean, std::sqrt(sigma * sigma - flat * flat / 12));
 }
 
 Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)

@@ -109,6 +109,19 @@ TEST(SecondaryTarget, ProductsFlyOn)
     }
 }
 
+// The spot of the parents is that of their products, also where only its statistics are kept.
+TEST(SecondaryTarget, ProductsStartWithTheSpotOfTheirParents)
+{
+    for (const int method : {0, 1}) {
+        TwoTargets set(method);
+        const auto width = [&](int plane) { return set.second.planes[plane].positionOut.GetSigma(); };
+        const double x = width(0), y = width(1);
+        set.Calculate(16, 25, MechanismSecondaryTarget);
+        EXPECT_NEAR(width(0), x, 0.05 * x) << method;
+        EXPECT_NEAR(width(1), y, 0.05 * y) << method;
+    }
+}
+
 // Calculated one by one, the charges of parents and products add up to the same rate. What a parent becomes behind the
 // second target makes no other parent of it.
 TEST(SecondaryTarget, ChargeStatesAddUp)

@@ -44,10 +44,15 @@ public:
     double xLow = 0, xHigh = 1, yLow = 0, yHigh = 1;           // where the events lie
 
 private:
+    struct Flight;
+    bool PrepareBeam(double& rest_mgcm2);
+    int LeaveTarget(Flight& fragment, double rest_mgcm2) const;
+
     ReactionCinematique reaction;
     MonteCarloFissionSettings settings;
     double energy_MeVu;
     std::optional<Compound> target;
     std::optional<distribution2P> angles;
     Celement final;
+    double emissionSlope;                                      // tangent of the broadening of the angle
 };

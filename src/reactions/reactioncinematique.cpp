@@ -30,6 +30,12 @@ void RelativElement::SetExcitationEnergy(double excitation)
     rest_MeV = mass_u * MassUnit_MeV + excitation_MeV;
 }
 
+void RelativElement::UseMassNumber()
+{
+    mass_u = GetA();
+    SetExcitationEnergy(0);
+}
+
 double RelativElement::GetMomentum() const { return std::sqrt(kinetic_MeV * (kinetic_MeV + 2 * rest_MeV)); }
 
 // ---- the reaction
@@ -58,13 +64,24 @@ double ReactionCinematique::ComputeExcessEnergy()
     return q_MeV = before - c.GetRestEnergy() - d.GetRestEnergy();
 }
 
+bool ReactionCinematique::HasMasses() const
+{
+    return HasValue(a.GetMass()) && (breakup || HasValue(b.GetMass())) && HasValue(c.GetMass()) && HasValue(d.GetMass());
+}
+
+void ReactionCinematique::AssumeZeroQ()
+{
+    for (RelativElement* partner : {&a, &b, &c, &d}) partner->UseMassNumber();
+    Solve(beamEnergy);
+}
+
 bool ReactionCinematique::Solve(double energy)
 {
     beamEnergy = std::max(energy, 0.);
     ComputeExcessEnergy();
     a.SetKinetic(a.GetZ() == 0 ? beamEnergy : beamEnergy * a.GetMass());
-    cmC.Set(c, c.GetExcitationEnergy(), 0);
-    cmD.Set(d, d.GetExcitationEnergy(), 0);
+    cmC = c;
+    cmD = d;
 
     const double ma = a.GetRestEnergy(), mb = breakup ? 0 : b.GetRestEnergy(), t = a.GetKineticEnergy();
     const double mc = c.GetRestEnergy(), md = d.GetRestEnergy();

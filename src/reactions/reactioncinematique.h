@@ -25,6 +25,7 @@ public:
     void SetKinetic(double total_MeV) { kinetic_MeV = total_MeV > 0 ? total_MeV : 0; }
     // Negative counts as 0; a photon has none. The kinematics has to be solved again.
     void SetExcitationEnergy(double excitation_MeV);
+    void UseMassNumber();    // as its mass, without excitation
 
     double GetExcitationEnergy() const { return excitation_MeV; }
     double GetRestEnergy() const { return rest_MeV; }              // with the excitation
@@ -62,6 +63,12 @@ public:
 
     double ComputeExcessEnergy();    // Q value with all excitations (MeV); known after construction
     double GetQValue() const { return q_MeV; }
+    bool HasMasses() const;          // the tables know all partners; otherwise no result means anything
+    void AssumeZeroQ();              // goes on without them: mass numbers, no excitations
+
+    // Of the centre-of-mass frame.
+    double GetFrameBeta() const { return betaCm; }
+    double GetFrameGamma() const { return gammaCm; }
 
     // The nucleus in between.
     double GetCompoundZ() const { return a.GetZ() + (breakup ? 0 : b.GetZ()); }

@@ -108,6 +108,20 @@ AF_FissileRegion& AbrasionFissionRegions()
     return regions;
 }
 
+EvaporationSettings GetAbrasionFissionEvaporation()
+{
+    EvaporationSettings settings = Settings().evaporation;
+    const int channels[DecayChannel::Count] = {1, 0, 1, 0, 1, 0, 0, 0, 1, 1, 0};
+    std::copy(std::begin(channels), std::end(channels), settings.channel);
+    settings.stateDensityMode = 2;
+    settings.modeManual = 0;
+    settings.tunnelling = 1;
+    settings.daughterExcitation = 0;
+    settings.takeAccountUnstable = 1;
+    settings.NPevaporation = 16;
+    return settings;
+}
+
 bool RunAbrasionFission(AF_FissileRegion& regions, RunMonitor* monitor)
 {
     regions.CheckBeamState(true);
@@ -118,17 +132,7 @@ bool RunAbrasionFission(AF_FissileRegion& regions, RunMonitor* monitor)
     distribution field(0, 1, 32, "Excit", "MeV");
     if (!RunEMExcitationFission(field, projectile.energy_MeVu, 85, monitor)) return false;
 
-    // The same model whatever the user is trying out for residues.
-    EvaporationSettings settings = Settings().evaporation;
-    const int channels[DecayChannel::Count] = {1, 0, 1, 0, 1, 0, 0, 0, 1, 1, 0};
-    std::copy(std::begin(channels), std::end(channels), settings.channel);
-    settings.stateDensityMode = 2;
-    settings.modeManual = 0;
-    settings.tunnelling = 1;
-    settings.daughterExcitation = 0;
-    settings.takeAccountUnstable = 1;
-    settings.NPevaporation = 16;
-
+    const EvaporationSettings settings = GetAbrasionFissionEvaporation();
     const int lastZ = std::max(static_cast<int>(Options().Zb_coef * projectile.GetZ()), 1);
     std::array<FissionRegion, 3> results;
     if (!CalcPrefragmentFission(projectile, lastZ, settings, results, monitor)) return false;

@@ -6,6 +6,7 @@
 #include <array>
 #include <optional>
 
+struct EvaporationSettings;
 struct OptionRecord;
 struct RunMonitor;
 
@@ -58,3 +59,5 @@ AF_FissileRegion& AbrasionFissionRegions();
 
 // Calculates hints and excitation functions. False when stopped: then there are none.
 bool RunAbrasionFission(AF_FissileRegion& regions, RunMonitor* monitor = nullptr);
+// With which it does so: the same model whatever the user is trying out for residues.
+EvaporationSettings GetAbrasionFissionEvaporation();

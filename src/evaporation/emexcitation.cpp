@@ -123,30 +123,63 @@ double AdiabaticityParameter(double energy_MeV, const Celement& projectile, cons
     return PhotonSource(projectile, MainNucleus(target), beamEnergy_MeVu).Adiabaticity(energy_MeV);
 }
 
-void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV)
+int CountEMIntervals(double low_MeV, double high_MeV)
 {
-    curve.SetLimits(2, std::max(Emax_MeV, 10.0));
-    for (int i = 0; i <= curve.GetLastIndex(); i++)
-        curve.SetValueAt(i, EMExcitation(curve.GetBinX(i), Projectile(), TargetMaterial(), beamEnergy_MeVu, Resonance::Sum));
+    return 2 * static_cast<int>(std::ceil((high_MeV - low_MeV) / (2 * LargestEMStep_MeV)));
 }
 
-bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV, RunMonitor* monitor)
+static void SetEMGrid(distribution& curve, double low_MeV, double high_MeV)
 {
-    const Cproj& projectile = Projectile();
-    const double barrier = FissionBarrierOf(projectile);
-    curve.Clear();
-    curve.SetLimits(barrier, std::max(barrier + 2, Emax_MeV));
+    const int intervals = std::max(curve.GetLastIndex(), CountEMIntervals(low_MeV, high_MeV));
+    curve.Assign(distribution(low_MeV, high_MeV, intervals, "Excit", "MeV"));
+}
 
+void MultiplyByEMExcitation(distribution& curve, double beamEnergy_MeVu)
+{
+    for (int i = 0; i <= curve.GetLastIndex(); i++)
+        curve.MultiplyAt(i, EMExcitation(curve.GetBinX(i), Projectile(), TargetMaterial(), beamEnergy_MeVu, Resonance::Sum));
+}
+
+void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV)
+{
+    SetEMGrid(curve, 2, std::max(Emax_MeV, 10.0));
+    curve.AddConstant(1);
+    MultiplyByEMExcitation(curve, beamEnergy_MeVu);
+}
+
+EMDecay DecayAfterEMExcitation(double energy_MeV, double step_MeV, int evaporationPoints)
+{
     // Neutrons, protons and gamma rays compete with fission; charged clusters hardly do.
     EvaporationSettings settings = Settings().evaporation;
     const int channels[DecayChannel::Count] = {1, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1};
     std::copy(std::begin(channels), std::end(channels), settings.channel);
-    settings.NPevaporation = 16;
+    settings.NPevaporation = evaporationPoints;
     settings.avoidUnboundCS = 0;
 
+    const Cproj& projectile = Projectile();
+    AblationTask task;
+    task.initial = projectile;
+    task.lastZ = std::max(projectile.GetZ() - 1, 1);
+    task.lower_MeV = std::max(energy_MeV - step_MeV / 4, 0.0);
+    task.upper_MeV = energy_MeV + step_MeV / 4;
+    const ManagementAbrationAblation run(task, nullptr, settings);
+
+    EMDecay decay{run.GetTotalFission()};
+    for (int k = 1; k <= 4; k++)
+        if (const AbraAbla* result = run.FindResult(projectile.GetZ(), projectile.GetN() - k))
+            decay.neutrons[k - 1] = result->residue;
+    return decay;
+}
+
+bool CalcEMFissionProbability(distribution& curve, double Emax_MeV, RunMonitor* monitor)
+{
+    const double barrier = FissionBarrierOf(Projectile());
+    SetEMGrid(curve, barrier, std::max(barrier + 2, Emax_MeV));
+
+    // Far above the resonances and the barrier the probability is smooth: every eighth point is enough there.
+    const double smooth_MeV = std::max(30.0, barrier + 20);
     const int last = curve.GetLastIndex();
-    std::vector<double> fission(last + 1, 0);
-    for (int i = 0; i <= last; i++) {
+    for (int i = 0, known = 0; known < last; i = std::min(i + (curve.GetBinX(i) < smooth_MeV ? 1 : 8), last)) {
         if (monitor) {
             monitor->Report(100.0 * i / (last + 1), "EM fission");
             if (monitor->StopRequested()) {
@@ -154,15 +187,18 @@ bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double 
                 return false;
             }
         }
-        const double E = curve.GetBinX(i);
-        AblationTask task;
-        task.initial = projectile;
-        task.lastZ = std::max(projectile.GetZ() - 1, 1);
-        task.crossSection_mb = EMExcitation(E, projectile, TargetMaterial(), beamEnergy_MeVu, Resonance::Sum);
-        task.lower_MeV = std::max(E - curve.GetBinWidth() / 4, 0.0);
-        task.upper_MeV = E + curve.GetBinWidth() / 4;
-        if (task.crossSection_mb > 0) fission[i] = ManagementAbrationAblation(task, nullptr, settings).GetTotalFission();
+        const double before = curve.GetValueAt(known);
+        const double here = DecayAfterEMExcitation(curve.GetBinX(i), curve.GetBinWidth()).fission;
+        for (int j = known + 1; j < i; j++) curve.SetValueAt(j, before + (here - before) * (j - known) / (i - known));
+        curve.SetValueAt(i, here);
+        known = i;
     }
-    curve.SetValues(fission.data());
+    return true;
+}
+
+bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV, RunMonitor* monitor)
+{
+    if (!CalcEMFissionProbability(curve, Emax_MeV, monitor)) return false;
+    MultiplyByEMExcitation(curve, beamEnergy_MeVu);
     return true;
 }

@@ -22,8 +22,23 @@ double VirtualPhotonNumber(double energy_MeV, const Celement& projectile, const 
 double AdiabaticityParameter(double energy_MeV, const Celement& projectile, const Compound& target,
                              double beamEnergy_MeVu);
 
+// The giant resonances are a few MeV wide, and fission sets in within one: wider steps miss them.
+constexpr double LargestEMStep_MeV = 0.5;
+int CountEMIntervals(double low_MeV, double high_MeV);    // an even number of such steps
+
 // Fills a curve of the beam on the target of the experiment: from 2 MeV to Emax (at least 10) with the sum of the
-// resonances, or from the fission barrier to Emax (at least 2 above it) with what fissions of it. The number of points
-// stays. False when stopped; the curve is then empty.
+// resonances, or from the fission barrier to Emax (at least 2 above it) with what fissions of it. The curve gets more
+// points where its steps would be too wide. False when stopped; the curve is then empty.
 void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV);
 bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV, RunMonitor* monitor = nullptr);
+
+// The two halves of the latter: the share that fissions, which is the same at all beam energies, and its product with
+// the resonances.
+bool CalcEMFissionProbability(distribution& curve, double Emax_MeV, RunMonitor* monitor = nullptr);
+void MultiplyByEMExcitation(distribution& curve, double beamEnergy_MeVu);
+
+// What becomes of the projectile when it is excited to a point of a curve with this step.
+struct EMDecay {
+    double fission = 0, neutrons[4] = {};    // probabilities; of one to four neutrons
+};
+EMDecay DecayAfterEMExcitation(double energy_MeV, double step_MeV = LargestEMStep_MeV, int evaporationPoints = 16);

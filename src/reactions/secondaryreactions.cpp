@@ -13,27 +13,12 @@
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
-#include "platform/text.h"
 #include "platform/user.h"
 #include "reactions/epax.h"
+#include "reactions/modelcrosssections.h"
+#include "reactions/secondaryinputs.h"
 
 namespace {
-
-constexpr double SmallestCrossSection_mb = 1e-99;    // of nuclei that the beam does not make itself
-
-std::string DescribeSettings(const Compound& target)
-{
-    const OptionRecord& o = Options();
-    const Cproj& beam = Projectile();
-    std::string text = Format("%d %d %.5g %d %d %d %d %d %g %g %g %g %g %d", beam.GetZ(), beam.GetA(), beam.energy_MeVu,
-                              o.mechanism, o.crossSectionMethod, o.secondaryCrossSection, o.NPsecondary_reactions,
-                              o.CrossSection_FitFile, o.EPAX_p_Norm, o.EPAX_p_Un, o.EPAX_p_Up0, o.EPAX_p_Up1, o.EPAX_p_Up2,
-                              o.EPAX_p_H);
-    for (int i = 0; i < Compound::MaxIngredients; ++i)
-        if (target.IsIngredientUsed(i))
-            AppendFormat(text, " %d-%d-%d", target.GetIngredientZ(i), target.GetIngredientA(i), target.GetIngredientAtoms(i));
-    return text;
-}
 
 // Which parents take part on the way from the beam to a fragment.
 class ParentFilter {
@@ -78,15 +63,6 @@ private:
     const SecReactionFilter* record;
     int use;
 };
-
-// What the beam makes itself.
-double DirectCrossSection(const Celement& nucleus)
-{
-    double value = NoValue;
-    if (Options().CrossSection_FitFile == 1) value = UserCrossSections().GetCrossSection(nucleus, Options().mechanism);
-    if (value < 0) value = CrossSections().CrossSectionOfNucleus(nucleus);
-    return std::max(value, SmallestCrossSection_mb);
-}
 
 // Yield behind a part x of the target without secondary reactions, per unit of the production coefficient.
 double DirectYield(double beamLoss, double loss, double x)
@@ -157,6 +133,14 @@ private:
 
 }    // namespace
 
+double DirectCrossSection(const Celement& nucleus)
+{
+    double value = NoValue;
+    if (Options().CrossSection_FitFile == 1) value = UserCrossSections().GetCrossSection(nucleus, Options().mechanism);
+    if (value < 0) value = CrossSections().CrossSectionOfNucleus(nucleus);
+    return std::max(value, SmallestCrossSection_mb);
+}
+
 // ---- the memory
 
 void Base_SR::Clear()
@@ -172,7 +156,7 @@ void Base_SR::Clear()
 void Base_SR::Rebuild()
 {
     Clear();
-    settings = DescribeSettings(TargetMaterial());
+    inputs = std::make_shared<SecondaryInputs>(TargetMaterial());
     mechanism = Options().mechanism;
 }
 
@@ -180,7 +164,7 @@ void Base_SR::Refresh()
 {
     if (entries.empty()) return;
     const bool thicker = TargetMaterial().GetEntry3() > thickness_mgcm2 * 1.0001;
-    if (thicker || settings != DescribeSettings(TargetMaterial())) Rebuild();
+    if (thicker || *inputs != SecondaryInputs(TargetMaterial())) Rebuild();
 }
 
 int Base_SR::Find(const Celement& nucleus) const
@@ -252,7 +236,6 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
                                const Celement& fragment, const Celement* highest)
 {
     memory.Rebuild();
-    memory.settings = DescribeSettings(target);
     const Cproj& beam = Projectile();
     const double thickness = target.GetEntry3(), atoms = target.GetAtomsPerMillibarn();
     const Celement& top = highest ? *highest : beam;
@@ -267,10 +250,14 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
     double energy = GetEnergyAfterLayer(beam, beam.energy_MeVu, target, thickness / 2);
     if (!(energy > 0)) energy = beam.energy_MeVu / 2;
     std::vector<double> loss(count), direct(count, 0);
+    const bool& modelRefused = AblationRangeSettings().escapeRequested;
+    const bool refusedBefore = modelRefused;
     for (std::size_t i = 0; i < count; ++i) {
         loss[i] = atoms * FusionCrossSectionOnMaterial(nuclei[i], target, energy);
         if (i > 0) direct[i] = atoms * DirectCrossSection(nuclei[i]);
+        if (modelRefused && !refusedBefore) return 0;
     }
+    memory.inputs = std::make_shared<SecondaryInputs>(target);    // a model run may have renewed its regions
 
     ProductionMatrix production(count);
     if (!production.Fill(nuclei, target, filter, monitor)) {
@@ -303,6 +290,14 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
     memory.sumCurves.assign(Base_SR::CurveCount, empty);
 
     for (int slice = 1; slice <= slices; ++slice) {
+        // Many slices of a long list take seconds.
+        if (slice % 8 == 1 && slice > 1) {
+            monitor.Report(90 + 10. * slice / slices, "Secondary reactions through the target");
+            if (monitor.StopRequested()) {
+                memory.Rebuild();
+                return 0;
+            }
+        }
         const double x = slice * h;
         for (std::size_t i = 0; i < count; ++i) {
             double source = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <memory>
 #include <vector>
 
 #include "nucdata/collision/csfile.h"
@@ -10,6 +10,7 @@
 class Compound;
 class User;
 struct RunMonitor;
+struct SecondaryInputs;
 
 // Fragments made in a thick target react again on their way out: lighter nuclei gain what heavier ones lose.
 
@@ -35,7 +36,7 @@ public:
 
     void Clear();
     void Rebuild();                                   // clears and records the present settings
-    void Refresh();                                   // clears when beam, target, mechanism or models have changed
+    void Refresh();                                   // clears when any of its SecondaryInputs has changed
     int GetMechanism() const { return mechanism; }    // for which it was made
 
     // For plots, over the depth in the target (mg/cm2): probabilities per beam particle for the fragment asked for, and for
@@ -57,8 +58,12 @@ private:
     std::vector<int> places;             // in the list, by Z and N
     double thickness_mgcm2 = 0;
     int mechanism = -1;
-    std::string settings;
+    std::shared_ptr<const SecondaryInputs> inputs;
 };
+
+// What the beam makes itself (mb), from the user's list or the model as the options say; never less than the smallest.
+constexpr double SmallestCrossSection_mb = 1e-99;
+double DirectCrossSection(const Celement& nucleus);
 
 // Fills the memory with all nuclei from the highest one (without it: the beam) down to the fragment. Returns the number of
 // nuclei in that square; 0 when there was nothing to calculate or the user stopped it.

@@ -29,5 +29,5 @@ TCommentsDlg::TCommentsDlg(Host host, std::string& text, Form form) : Dialog(hos
         Arrange({{Control(Comment)}, {"<Ctrl><Enter> to begin a new line"}});
     }
     SetText(Comment, text);
-    Store([this, &text] { text = QString::fromStdString(Text(Comment)).left(Longest).toStdString(); });
+    Store([this, &text] { text = Text(Comment); });
 }

@@ -1,0 +1,13 @@
+#include "dialogs/models/secondary/commands.h"
+
+#include "dialogs/models/modeless.h"
+#include "dialogs/models/secondary/secondarytargetdlg.h"
+#include "dialogs/models/secondary/secreactdlg.h"
+#include "dialogs/models/secondary/sectarstatdlg.h"
+
+void BindSecondaryCommands(Host host)
+{
+    host.commands.On(19003, OpenOnce<TSecReactDlg>(host));
+    host.commands.On(19004, [=] { TSecondaryTargetDlg(host).exec(); });
+    host.commands.On(18874, [=] { TSecTarStatDlg(host).exec(); });
+}

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocksnapshot.h"
+#include "beamline/optics/lineoptics.h"
 #include "dialogs/materials/blocks/defectdlg.h"
 #include "dialogs/materials/calculators/gasdendlg.h"
 #include "dialogs/materials/calculators/thickangledlg.h"
@@ -353,6 +354,7 @@ void TThicknessDlg::done(int result)
         commands.Post(RedrawViews);
     } else if (snapshot) {
         snapshot->Restore();
+        if (otherBlocksChanged) RecalculateOptics();    // lenses behind the layer had followed the one taken back
         if (snapshot->KeepsSomething() || otherBlocksChanged) {
             commands.Post(ClearRates);
             commands.Post(RedrawViews);

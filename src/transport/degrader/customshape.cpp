@@ -47,10 +47,11 @@ public:
         const double central_mm = layer.GetThicknessInUnit(ThicknessUnit::MmPath);
         if (!Transmit(0, central_mm)) return;
 
-        // Behind a monochromatic degrader the outer ions miss the slits of the block; they count all the same. Slits at
+        // Behind a monochromatic degrader the outer ions miss the later slits; they count all the same. Slits at
         // the wedge itself would shift the last points, from which the shape goes on.
+        probe.OpenLaterSlits();
         for (BLOCK* block = Blocks().First(); block; block = block->GetNextEnabled())
-            if (block == data.targetBlock || (block != &wedge && block->GetExitPosition() == wedge.GetExitPosition()))
+            if (block != &wedge && block->GetExitPosition() == wedge.GetExitPosition())
                 block->planes[wedge.plane].slits.Disable();
         centre = Transmit(0, central_mm);
     }

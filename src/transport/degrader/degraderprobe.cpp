@@ -35,6 +35,14 @@ std::optional<BeamAtBlock> DegraderProbe::Transmit()
     return beam;
 }
 
+void DegraderProbe::OpenLaterSlits()
+{
+    for (BLOCK* block = &wedge; block && block != &target;) {
+        block = block->GetNextEnabled();
+        if (block && block->GetExitPosition() > wedge.GetExitPosition()) block->planes[wedge.plane].slits.Disable();
+    }
+}
+
 BeamAtBlock DegraderProbe::Measure()
 {
     arriving = Blocks().Target().current;

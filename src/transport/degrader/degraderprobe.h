@@ -26,6 +26,9 @@ public:
 
     std::optional<BeamAtBlock> Transmit();    // nothing when no ion gets through the cuts of the block
 
+    // From behind the place of the wedge up to the block, in the plane of the wedge. Ions that miss them count then too.
+    void OpenLaterSlits();
+
     // Of the last transmission.
     double GetReducedDispersion();    // mm/%, by the line of the momenta against the positions
     double GetPositionPerMomentum() const { return slope; }    // mm per MeV/c, its magnitude

@@ -1,10 +1,11 @@
 #include "transport/degrader/wedgeangles.h"
 
-#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/optics/lineoptics.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "numerics/fit/fits.h"
+#include "numerics/numericutilities.h"
 #include "platform/user.h"
 #include "transport/degrader/degraderprobe.h"
 
@@ -91,6 +92,45 @@ static void RemoveSpike(Curve& dispersion, double achromatic_mrad)
     if (achromatic_mrad < dispersion.x[first]) dispersion.y[second] = NoValue;
 }
 
+static constexpr int CoarsestGrid = 16;    // intervals
+
+// On a fine grid the bottom of the curve is flat and rough; its flanks then show in fewer points.
+static double EstimateMinimum(const Curve& widths)
+{
+    if (const double angle_mrad = LocateMinimum(widths); HasValue(angle_mrad)) return angle_mrad;
+    Curve coarse(" ");
+    const int stride = std::max((widths.GetCount() - 1) / CoarsestGrid, 1);
+    for (int i = 0; i < widths.GetCount(); i += stride) coarse.Add(widths.x[i], widths.y[i]);
+    return LocateMinimum(coarse);
+}
+
+// The steps of the grid can be many times the angle sought, and its flanks bent by slits. But near its minimum the
+// square of a width that no slit cuts is a parabola: what the wedge leaves of the dispersion, squared, and a constant.
+// It is best read where the two are equal.
+static double RefineMinimum(DegraderProbe& probe, const BLOCK_Wedge_Dlg& data, BeamAtBlock::Spread BeamAtBlock::*of,
+                            double angle_mrad)
+{
+    if (!HasValue(angle_mrad)) return NoValue;
+    const double low = data.minAngle_mrad, high = data.maxAngle_mrad;
+    double step = (high - low) / CoarsestGrid;
+    for (int round = 0; round < 4; ++round) {
+        const double middle = std::clamp(angle_mrad, low + step, high - step);
+        double square[3];
+        for (int k = 0; k < 3; ++k) {
+            data.wedge.SetAngle(middle + (k - 1) * step);
+            const std::optional<BeamAtBlock> beam = probe.Transmit();
+            if (!beam) return angle_mrad;
+            square[k] = Sqr((*beam.*of).sigma);
+        }
+        const double slope = (square[2] - square[0]) / 2, curvature = (square[2] + square[0]) / 2 - square[1];
+        if (!(curvature > 0)) return angle_mrad;
+        const double shift = -slope / (2 * curvature), least = std::max(square[1] + slope * shift / 2, 0.0);
+        angle_mrad = middle + shift * step;
+        step = std::min(step * std::clamp(std::sqrt(least / curvature), 0.25, 2.0), (high - low) / 8);
+    }
+    return angle_mrad >= low && angle_mrad <= high ? angle_mrad : NoValue;
+}
+
 WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMonitor& monitor)
 {
     assert(data.targetBlock != nullptr && intervals > 0);
@@ -109,7 +149,9 @@ WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMo
         scan.reducedDispersion.Add(angle_mrad, beam ? probe.GetReducedDispersion() : NoValue);
         scan.positionPerMomentum.Add(angle_mrad, beam ? probe.GetPositionPerMomentum() : NoValue);
     }
-    scan.angles = {LocateMinimum(scan.positionWidth), LocateMinimum(scan.energyWidth)};
+    probe.OpenLaterSlits();
+    scan.angles = {RefineMinimum(probe, data, &BeamAtBlock::position_mm, EstimateMinimum(scan.positionWidth)),
+                   RefineMinimum(probe, data, &BeamAtBlock::energy_MeVu, EstimateMinimum(scan.energyWidth))};
     if (HasValue(scan.angles.achromatic_mrad)) RemoveSpike(scan.reducedDispersion, scan.angles.achromatic_mrad);
     return scan;
 }
@@ -119,12 +161,9 @@ double CalcThicknessFromNeighbours(const BLOCK_Wedge_Dlg& data)
     assert(data.tunedBefore != nullptr && data.tunedBehind != nullptr);
     const Creglage& ion = SettingFragment();
     double energy_MeVu = data.tunedBehind->CalcEnergyAfter(ion);
-    for (const BLOCK* block = data.tunedBehind->GetPrevEnabled(); block && data.wedge.IsBefore(block->GetPrev());
-         block = block->GetPrevEnabled()) {
-        if (!block->IsMaterialBlock()) continue;
-        const Compound& layer = static_cast<const BLOCK_Compound*>(block)->material;
-        energy_MeVu = GetEnergyAfterLayer(ion, energy_MeVu, layer, -layer.GetEntry3());
-    }
+    for (const BLOCK* block = data.tunedBehind; block != &data.wedge; block = block->GetPrev())
+        if (const Compound* layer = block->IsEnabled() ? LayerOf(*block) : nullptr)
+            energy_MeVu = GetEnergyAfterLayer(ion, energy_MeVu, *layer, -layer->GetEntry3());
     const Compound& material = data.wedge.material;
     return GetRange(ion, data.energyBefore_MeVu, material) - GetRange(ion, energy_MeVu, material);
 }

@@ -33,7 +33,8 @@ struct WedgeAngleScan {
     bool stopped = false;              // by the user; then there are no angles
 };
 
-// By transmitting the setting fragment to data.targetBlock for evenly spaced angles over the allowed range.
+// By transmitting the setting fragment to data.targetBlock for evenly spaced angles over the allowed range, and for
+// some more around the two minima.
 WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMonitor& monitor);
 
 // Where the flanks of a V-shaped curve meet; points of NoValue are left out. NoValue when the smallest value lies at an

@@ -1,6 +1,6 @@
 // The dialogs of target, stripper, materials and wedge.
 
-#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_drift.h"
 #include "beamline/calcblock.h"
 #include "dialogs/materials/blocks/defectdlg.h"
 #include "dialogs/materials/blocks/wedgedlg.h"
@@ -190,6 +190,24 @@ TEST_F(BlockDialogs, WhatWasConfirmedElsewhereOutlastsCancel)
     for (int id :
          {int(D::Thickness), int(TMatDlg::Slits), int(TMatDlg::SetSpectrometer), int(TMatDlg::ProductionTarget)})
         EXPECT_FALSE(IsUsable(cup, id)) << id;
+}
+
+TEST_F(BlockDialogs, ALensFollowsTheLayerThatCancelBringsBack)
+{
+    auto& lens = static_cast<BLOCK_Drift&>(*CreateBlock(BlockKind::Drift, "", &Wedge()));
+    lens.effectiveLength_m = 0.5;
+    lens.quadField_kG = lens.quadRadius_cm = 5;
+    lens.automatic = AutoUpdate::KeepField;
+    lens.SetElementType(DriftMode::Multipole);
+    RecalculateOptics();
+    const double focusing = lens.matrix(1, 0);
+    Edit(Wedge(), [&](D& dialog) {
+        Type(dialog, D::Thickness + 1, "1000");
+        Press(dialog, TWedgeDlg::SetSpectrometer);
+        EXPECT_LT(lens.matrix(1, 0), 1.05 * focusing);
+        Press(dialog, Dialog::Cancel);
+    });
+    EXPECT_DOUBLE_EQ(lens.matrix(1, 0), focusing);
 }
 
 TEST_F(BlockDialogs, ResolutionsAndDefectOfADetector)

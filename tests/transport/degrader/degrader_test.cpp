@@ -54,13 +54,34 @@ TEST_F(Degraders, FormulaAndScanFindBothAnglesInBothPlanes)
         for (int intervals = 16; intervals <= 1024; intervals *= plane == 0 ? 2 : 8) {
             SCOPED_TRACE(testing::Message() << "plane " << plane << ", " << intervals << " intervals");
             const WedgeAngleScan scan = ScanWedgeAngles(*data, intervals, monitor);
-            EXPECT_NEAR(scan.angles.achromatic_mrad, Achromatic_mrad, 0.2);
-            EXPECT_NEAR(scan.angles.monochromatic_mrad, Monochromatic_mrad, 0.2);
+            EXPECT_NEAR(scan.angles.achromatic_mrad, Achromatic_mrad, 0.03);
+            EXPECT_NEAR(scan.angles.monochromatic_mrad, Monochromatic_mrad, 0.05);
         }
         if (plane == 0) { EXPECT_EQ(Rate(), rate); }
     }
     EXPECT_EQ(wedge.GetAngle(), angle);
     EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
+}
+
+TEST_F(Degraders, NeitherLaterSlitsNorACoarseGridMisleadTheScan)
+{
+    BLOCK* const detector = CreateBlock(BlockKind::Material);    // behind the last slits
+    ResultColumns().InitTable();
+    wedge.SetThicknessParams(1500, ThicknessUnit::MgCm2);
+    TuneForSettingFragment();
+    // The spot of the beam blurs the momenta across narrow slits, and the best slope is that much smaller.
+    const struct { BLOCK* block; double opening_mm, share, within; } cases[] = {
+        {detector, 60, 1, 0.02}, {line.dipoles[3], 10, 0.9, 0.05}};
+    for (const auto& c : cases) {
+        line.dipoles[1]->planes[0].slits.SetWidth(c.opening_mm);
+        Prepare();
+        data->targetBlock = c.block;
+        const DegraderAngles formula = CalcDispersivePlaneOptics(*data);
+        const DegraderAngles scan = ScanWedgeAngles(*data, 16, monitor).angles;
+        EXPECT_NEAR(scan.achromatic_mrad / formula.achromatic_mrad, c.share, c.within) << c.opening_mm;
+        EXPECT_NEAR(scan.monochromatic_mrad / formula.monochromatic_mrad, c.share, c.within) << c.opening_mm;
+        EXPECT_TRUE(line.dipoles[3]->planes[0].slits.IsUsed());
+    }
 }
 
 TEST_F(Degraders, TheScanShowsTheDispersionThatTheWedgeLeaves)
@@ -129,6 +150,10 @@ TEST_F(Degraders, TheNeighboursTellTheThickness)
     static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material, "", &wedge))->material =
         Compound(13, 100, ThicknessUnit::MgCm2);
     EXPECT_NEAR(CalcThicknessFromNeighbours(*data), 350, 0.5);
+    // So does the gas of a separator, before which the ions are faster than its field tells.
+    TuneBlockForFragment(static_cast<BLOCK_Optic&>(*CreateBlock(BlockKind::GasFS, "", &wedge)));
+    Prepare();
+    EXPECT_NEAR(CalcThicknessFromNeighbours(*data), 450, 0.5);
 }
 
 TEST_F(Degraders, WedgeFoilAndShapeAreOneDegrader)

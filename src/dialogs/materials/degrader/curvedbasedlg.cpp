@@ -4,6 +4,7 @@
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "transport/degrader/degraderplots.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -14,9 +15,7 @@ std::string DescribeSlitBound(bool exists, double x_mm) { return exists ? Number
 TCurvedBaseDlg::TCurvedBaseDlg(Host host, BLOCK_Wedge_Dlg& data, const char* title, Scanning scanning)
     : Dialog(host, title), data(data), wedge(data.wedge), scanning(scanning), snapshot(data.wedge)
 {
-    QPalette colours(QColor(232, 232, 255), QColor(213, 213, 255));
-    for (auto group : {QPalette::Active, QPalette::Inactive}) colours.setColor(group, QPalette::WindowText, {85, 0, 0});
-    setPalette(colours);
+    Tint(this, {213, 213, 255}, {85, 0, 0});
 }
 
 void TCurvedBaseDlg::ArrangeWith(const QList<Row>& own, const QList<QWidget*>& besideAngles, const char* helpPage)

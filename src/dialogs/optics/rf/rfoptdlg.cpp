@@ -16,12 +16,19 @@
 #include <QtWidgets>
 
 // What was accepted last, and for which tuning mode (-1: none yet). The scan of target and wedge keeps its thicknesses
-// in the same record as these ranges.
+// where the shared record has these ranges, so they never go there.
 struct AcceptedRanges {
     int tuningMode = -1;
-    ScanOptimizationSettings ranges;
+    ScanOptimizationSettings settings;
 };
 static AcceptedRanges lastAccepted;
+
+static ScanOptimizationSettings WithRangesOf(const ScanOptimizationSettings& ranges, ScanOptimizationSettings rest)
+{
+    std::tie(rest.firstMin, rest.firstMax, rest.widthMin, rest.widthMax) =
+        std::tie(ranges.firstMin, ranges.firstMax, ranges.widthMin, ranges.widthMax);
+    return rest;
+}
 
 static std::string ResultsFolder() { return Paths().userDir + "results"; }
 static std::string LogPath() { return AbsolutePath(Paths().rfOptimisationFile, ResultsFolder()); }
@@ -29,12 +36,9 @@ static std::string LogPath() { return AbsolutePath(Paths().rfOptimisationFile, R
 T_RFopt_Dlg::T_RFopt_Dlg(Host host, const BLOCK_Kicker& block, double largestKick_mm)
     : Dialog(host, "RF separator: intensity & purity optimization"),
       byPhase(block.tuningMode == BLOCK_Kicker::FindPosition), largestKick_mm(largestKick_mm),
-      edited(Settings().twOptimization)
+      edited(WithRangesOf(lastAccepted.settings, Settings().twOptimization))
 {
     if (lastAccepted.tuningMode < 0) edited.T_N = 20, edited.W_N = 5;
-    const ScanOptimizationSettings& last = lastAccepted.ranges;
-    std::tie(edited.firstMin, edited.firstMax, edited.widthMin, edited.widthMax) =
-        std::tie(last.firstMin, last.firstMax, last.widthMin, last.widthMax);
     if (lastAccepted.tuningMode != block.tuningMode) SetDefaultRanges();
 
     Arrange({{Label(Reaction)},
@@ -132,7 +136,8 @@ void T_RFopt_Dlg::StoreSettings()
     };
     tidy(edited.firstMin, edited.firstMax, edited.T_N);
     tidy(edited.widthMin, edited.widthMax, edited.W_N);
-    Settings().twOptimization = edited;
+    ScanOptimizationSettings& shared = Settings().twOptimization;
+    shared = WithRangesOf(shared, edited);
     if (IsChecked(MakeDefault)) MarkChanged(25);
 }
 
@@ -157,7 +162,7 @@ void CmRFSeparatorOptimization(Host host)
     const bool logged = write("");
 
     const RFOptimization scan =
-        OptimizeRFSeparator(*RFBlockToOptimize(), Settings().twOptimization, *host.user.Watch(title));
+        OptimizeRFSeparator(*RFBlockToOptimize(), lastAccepted.settings, *host.user.Watch(title));
     Experiment().highest = scan.highest;
     Experiment().lowest = scan.lowest;
     host.commands.Run(ClearRates);

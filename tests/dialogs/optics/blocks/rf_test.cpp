@@ -94,6 +94,17 @@ TEST_F(RFDialogs, ASeparatorPutsTheFragmentWhereItsTableSaysWhateverThePlotsMeas
     EXPECT_THAT(phases[1], testing::ElementsAreArray(phases[0]));
 }
 
+TEST_F(RFDialogs, ANeighbourThatIsTheBeamIsDeflectedAsTheBeam)
+{
+    SettingFragment().SetBareZN(20, 27);
+    TuneForSettingFragment();
+    K dialog(host, Append<BLOCK_Kicker>(BlockKind::RFsepar));
+    Press(dialog, K::Plots);
+    const std::vector<Curve>& isotopes = Curves(LastPlot(dialog), 1);
+    ASSERT_EQ(isotopes.size(), 3u);
+    EXPECT_NEAR(std::ranges::max(isotopes[2].y) / std::ranges::max(isotopes[1].y), 1, 0.1);    // about as stiff
+}
+
 TEST_F(RFDialogs, TheBestPointTypedInByHandGivesTheLoggedRateAndPurity)
 {
     Options().chargeStatesOn = true;
@@ -109,8 +120,10 @@ TEST_F(RFDialogs, TheBestPointTypedInByHandGivesTheLoggedRateAndPurity)
         EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
     };
 
+    Settings().twOptimization.firstMax = 700;    // a thickness of the scan of target and wedge
     user.escapeAfter = 200;
     optimise();
+    EXPECT_EQ(Settings().twOptimization.firstMax, 700);
     EXPECT_FALSE(LogLine("Purity").empty());
     EXPECT_TRUE(LogLine("IP").empty());
     EXPECT_TRUE(Windows<TGraph>(window).empty());

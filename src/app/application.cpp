@@ -15,6 +15,7 @@
 #include "platform/text.h"
 #include "platform/userdir.h"
 #include "utilities/commands.h"
+#include "utilities/setuptools.h"
 #include "windows/databases/didlg.h"
 #include "windows/panes/isotable.h"
 #include "windows/panes/mainpanes.h"
@@ -101,6 +102,9 @@ void TApp::Welcome()
     if (mode != StartMode::Intersections && mode != StartMode::Traces) {
         (new TAboutDlg({frame.get(), desktop, commands}))->Greet();
         desktop.PlaySound("welcome.wav");
+    } else if (ShowTracedRaysAtStart({frame.get(), desktop, commands}) && frame->close()) {
+        exitCode = -7;
+        return;
     }
 
     if (!IsUpdateCheckDue()) return;
@@ -125,5 +129,5 @@ int TApp::Run()
     const int result = QApplication::exec();
     for (const std::string& problem : {WriteAppIni(), FreeGlobalSetup()})
         if (!problem.empty()) desktop.Show(Box::Error, problem, "Error!");
-    return result;
+    return exitCode ? exitCode : result;
 }

@@ -31,4 +31,5 @@ private:
     TMyRecentFiles recent;
     std::unique_ptr<TFrame> frame;
     TMainWindow* window = nullptr;    // belongs to the frame
+    int exitCode = 0;
 };

@@ -13,7 +13,7 @@ WindowSettings::WindowSettings()
     decayFont[1] = {255, 255, 255};    // on black
     decayLabel[1] = {255, 255, 0};
 
-    // 500 mm of isobutane at 8 mbar.
+    // 500 mm of isobutane at 760 torr.
     Compound& gas = mspDetectorMaterial;
     gas.SetIngredientZ(0, 6);
     gas.SetIngredientAtoms(0, 4);
@@ -21,7 +21,7 @@ WindowSettings::WindowSettings()
     gas.SetIngredientZ(1, 1);
     gas.SetIngredientAtoms(1, 10);
     gas.SetGas();
-    gas.SetDensity(0.00012);
+    gas.SetDensity(0.00242);
     gas.SetThickness(500000, ThicknessUnit::Micron);
 }
 

@@ -14,7 +14,13 @@ namespace {
 
 bool IsLineEnd(char c) { return c == 0 || c == '\n' || c == '\r'; }
 
-bool IsSeparator(char c) { return c != 0 && std::strchr(" \t,|()[]{}", c) != nullptr; }
+bool IsSeparator(char c)
+{
+    switch (c) {
+        case ' ': case '\t': case ',': case '|': case '(': case ')': case '[': case ']': case '{': case '}': return true;
+        default: return false;
+    }
+}
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 

@@ -17,7 +17,9 @@ BlockPlotPosition BlockPlotPosition::OfTracedBlock(int tracedKind, std::string n
 {
     constexpr int classes[] = {4, 5, 11, 6, 6, 6, 6, 8, 7, 7, 1, 10, 2, 3, 6, 12, 12, 12};
     const double half = halfAperture > 0 ? halfAperture : 10000;
-    return {classes[std::clamp<int>(tracedKind, 0, std::size(classes) - 1)], std::move(name), start, end, -half, half};
+    constexpr int drift = 7;
+    const bool known = tracedKind >= 0 && tracedKind < std::ssize(classes);
+    return {classes[known ? tracedKind : drift], std::move(name), start, end, -half, half};
 }
 
 void TMyPlot::SetupAxes(AxisScale x, AxisScale y, Headroom headroom)

@@ -24,6 +24,9 @@ static void SetColours(QWidget* window, QPalette::ColorRole groundRole, QColor g
     QPalette colours;
     colours.setColor(groundRole, ground);
     for (auto group : {QPalette::Active, QPalette::Inactive}) colours.setColor(group, textRole, text);
+    // The grey of the theme may be that of the ground.
+    colours.setColor(QPalette::Disabled, textRole,
+                     QColor::fromHsl(0, 0, (2 * ground.lightness() + text.lightness()) / 3));
     window->setPalette(colours);
 }
 
@@ -32,7 +35,10 @@ void Tint(QWidget* window, QColor ground, QColor text)
     SetColours(window, QPalette::Window, ground, QPalette::WindowText, text);
 }
 
-void TintList(QWidget* list, QColor ground, QColor text) { SetColours(list, QPalette::Base, ground, QPalette::Text, text); }
+void TintList(QWidget* list, QColor ground, QColor text)
+{
+    SetColours(list, QPalette::Base, ground, QPalette::Text, text);
+}
 
 QList<QWidget*> GetModelessWindows(const QWidget* owner)
 {

@@ -13,6 +13,7 @@
 #include "utilities/physical/calculdlg.h"
 #include "utilities/physical/physcalculdlg.h"
 #include "utilities/physical/radlengthdlg.h"
+#include "utilities/setuptools.h"
 #include "utilities/unitsdlg.h"
 #include "windows/lists/listwin.h"
 
@@ -49,6 +50,7 @@ static void ConvertFortran(Host host)
 void BindUtilities(Host host)
 {
     Commands& commands = host.commands;
+    BindSetupTools(host);
     commands.On(19007, [=] { ConvertFortran(host); });
     commands.On(93, [=] { (new TCalc(host))->Stay(); });
     commands.On(21479, [=] { (new TUnitsDlg(host))->Stay(); });

@@ -14,6 +14,7 @@ static const char* KnownSite(const std::string& key)
         {"NuclideInfo", "https://wwwndc.jaea.go.jp/"},
         {"TableOfIsotopes", "http://nucleardata.nuclear.lu.se/"},
         {"AtomicSpectra", "https://physics.nist.gov/"},
+        {"Encyclopedia", "https://en.wikipedia.org/"},
         {"PeriodicTable", "https://environmentalchemistry.com/"}};
     for (auto& [known, site] : sites)
         if (known == key) return site;

@@ -80,6 +80,21 @@ constexpr int Open = 24332, Save = 24333, SaveAs = 24334, Tune = 19901, OneNucle
               MakeResults = 24350, LoadOptions = 14260, AppendBlocks = 28332, SaveConfiguration = 19021,
               SaveOptions = 14261, ImportTransport = 30481, Reverse = 30482;
 
+TEST_F(Shell, RayTracingProgramStartsInItsDirectoryWithoutArguments)
+{
+    const std::string folder = Paths().programDir = home + "a program; folder/";
+    fs::create_directories(folder);
+    Choose(14758);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find(folder), std::string::npos);
+
+    std::ofstream(folder + "moter") << "#!/bin/sh\necho \"$# $(pwd -P)\" > part && mv part called\n";
+    fs::permissions(folder + "moter", fs::perms::owner_all);
+    Choose(14758);
+    for (int i = 0; i < 3000 && !fs::exists(folder + "called"); ++i) usleep(10000);
+    EXPECT_EQ(Text(folder + "called"), "0 " + fs::canonical(folder).string() + "\n");
+}
+
 TEST_F(Shell, CalculateStopSaveAndReopen)
 {
     Choose(Tune);

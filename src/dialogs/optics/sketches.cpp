@@ -154,6 +154,29 @@ void DrawBuncher(const Pencil& pencil)
     pencil.Length(185, 280, "Lb");
 }
 
+void DrawCatcher(const Pencil& pencil)
+{
+    for (const double x : {72, 80, 88, 116, 124, 132}) pencil.Box({x, 30, 5, 44}, Iron);
+    pencil.Box({96, 30, 17, 44}, North);
+    QPainterPath cone;
+    cone.addPolygon({{{200, 28}, {262, 18}, {262, 86}, {200, 76}, {200, 28}}});
+    pencil.Fill(cone, Copper);
+    QPainterPath beam({12, 52}), product({104, 52});
+    beam.lineTo(104, 52);
+    product.lineTo(236, 60);
+    pencil.Ray(beam);
+    pencil.Ray(product, South);
+    pencil.Text({24, 40}, "Source", 11);
+    pencil.Text({104, 19}, "Target", 11);
+    pencil.Text({80, 83}, "1-3", 10);
+    pencil.Text({128, 83}, "4-6", 10);
+    pencil.Text({231, 9}, "Catcher", 11);
+    pencil.Measure({193, 52}, {193, 28}, {181, 40}, "R1");
+    pencil.Measure({269, 52}, {269, 18}, {282, 35}, "R2");
+    pencil.Length(12, 72, "#1");
+    pencil.Length(137, 200, "#2");
+}
+
 struct SketchPicture : Picture {
     explicit SketchPicture(Sketch subject) : subject(subject)
     {
@@ -176,6 +199,7 @@ struct SketchPicture : Picture {
             case Sketch::Sextupole: return DrawMultipole(pencil, 6);
             case Sketch::RFSeparator: return DrawSeparator(pencil);
             case Sketch::RFBuncher: return DrawBuncher(pencil);
+            case Sketch::Catcher: return DrawCatcher(pencil);
         }
     }
     const Sketch subject;
@@ -185,15 +209,20 @@ struct SketchPicture : Picture {
 
 QWidget* MakeSketch(Sketch subject) { return new SketchPicture(subject); }
 
-QPixmap DrawDeflectorScheme()
+// Black on white, two pixels to the unit.
+static QPixmap DrawSheet(QSize size, void (*draw)(const Pencil&))
 {
-    QPixmap sheet(900, 660);
+    QPixmap sheet(2 * size);
     sheet.fill(Qt::white);
     QPainter painter(&sheet);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.scale(2, 2);
-    const Pencil pencil{painter, Qt::black};
+    draw({painter, Qt::black});
+    return sheet;
+}
 
+static void DrawDeflector(const Pencil& pencil)
+{
     pencil.Text({225, 12}, "In the plane of the bend");
     const QPointF centre(225, 178);
     pencil.Fill(Ring(centre, 132, 137, 90, 32), North);
@@ -218,5 +247,46 @@ QPixmap DrawDeflectorScheme()
         pencil.Text({x, 303}, shapes[i].name);
         pencil.Text({x, 318}, shapes[i].radius, 10);
     }
-    return sheet;
 }
+
+static void DrawTwinsol(const Pencil& pencil)
+{
+    const struct { double centre, half; const char* name; } coils[] = {
+        {100, 32, "1-st solenoid"}, {280, 32, "2-nd solenoid"}, {415, 18, "defocusing solenoid"}};
+    for (const auto& [centre, half, name] : coils) {
+        for (const double y : {42, 116}) pencil.Box({centre - half, y, 2 * half, 12}, Copper);
+        pencil.Text({centre, 30}, name, 11);
+    }
+    pencil.Axis({10, 85}, {490, 85});
+    pencil.Box({17, 72, 3, 26}, North);
+    pencil.Text({22, 62}, "target", 10);
+    pencil.Box({188, 68, 4, 34}, Iron);
+    pencil.Text({190, 58}, "absorber", 10);
+    for (const double side : {-1, 1}) {
+        QPainterPath ray({20, 85});
+        ray.cubicTo({100, 85 + 32 * side}, {100, 85 + 32 * side}, {190, 85});
+        ray.cubicTo({280, 85 - 32 * side}, {280, 85 - 32 * side}, {485, 85});
+        pencil.Ray(ray);
+    }
+    const auto length = [&](double left, double right, double y, const char* text) {
+        pencil.Measure({left, y}, {right, y}, {(left + right) / 2, y + 9}, text);
+    };
+    length(68, 132, 138, "Coil length");
+    length(20, 100, 164, "1-st part");
+    length(100, 190, 164, "2-nd part");
+    length(190, 375, 164, "Block Length");
+    length(20, 455, 190, "Twinsol Length");
+    length(20, 485, 216, "Distance to plot rays");
+    const struct {
+        double x;
+        const char* name;
+    } places[] = {{190, "x0"}, {248, "x1L, x1R"}, {280, "xC"}, {312, "x2L, x2R"}, {375, "xF"}};
+    for (const auto& [x, name] : places) {
+        pencil.Arrow({x, 143}, {x, 131});
+        pencil.Text({x, 150}, name, 8);
+    }
+}
+
+QPixmap DrawDeflectorScheme() { return DrawSheet({450, 330}, DrawDeflector); }
+
+QPixmap DrawTwinsolScheme() { return DrawSheet({500, 240}, DrawTwinsol); }

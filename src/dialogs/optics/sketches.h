@@ -5,7 +5,8 @@
 class QPixmap;
 class QWidget;
 
-enum class Sketch { BendingMagnet, Quadrupole, Sextupole, RFSeparator, RFBuncher };
+enum class Sketch { BendingMagnet, Quadrupole, Sextupole, RFSeparator, RFBuncher, Catcher };
 QWidget* MakeSketch(Sketch subject);    // it grows with the font
 
 QPixmap DrawDeflectorScheme();
+QPixmap DrawTwinsolScheme();

@@ -82,8 +82,9 @@ void MonteCarloIsolPlot::BuildRateSpectrum()
     constexpr double MassUnit_mg = 1.660538921e-21, Millibarn_cm2 = 1e-27;
     const Cproj& projectile = setup.projectile;
     const bool fromFile = setup.crossSectionSource == o_isol_catcher::ExcitationFile && setup.excitationFunction;
-    const double perMgcm2 =
-        projectile.GetIntensity(IntensityUnit::pps) * Millibarn_cm2 / (setup.target.GetMolarMass() * MassUnit_mg);
+    // The cross section of a file is per molecule, that of the models per atom.
+    const double unit_mg = (fromFile ? setup.target.GetMolarMass() : setup.target.GetMeanAtomicMass()) * MassUnit_mg;
+    const double perMgcm2 = projectile.GetIntensity(IntensityUnit::pps) * Millibarn_cm2 / unit_mg;
 
     distribution rates(LowestReactionEnergy_MeVu, 1.5 * entryEnergy_MeVu, 128, "difET", "1/s/MeV"), surviving = rates;
     Compound slice = setup.target;

@@ -1,8 +1,13 @@
 #include "dialogs/optics/magnets/soldlg.h"
 
 #include "beamline/scans/solenoidscan.h"
+#include "experiment/toolfiles/keytable.h"
+#include "experiment/toolfiles/twinsolfile.h"
 #include "nucdata/element.h"
 #include "nucdata/kinematics.h"
+#include "platform/date.h"
+#include "platform/files.h"
+#include "platform/paths.h"
 #include "platform/text.h"
 #include "plots/showplot.h"
 
@@ -95,7 +100,33 @@ QWidget* TSolDlg::TuningBox()
                   {"after the block", TargetBlockList(TuningBlock, magnet)},
                   {LiveBox(GlobalMatrix, "Take into account the GLOBAL matrix of the previous block",
                            magnet.useGlobalMatrix)},
-                  {ActionButton(TuningPlot, "Plot  v=f(B)", "plot", plot)}});
+                  {Beside({ActionButton(TuningPlot, "Plot  v=f(B)", "plot", plot),
+                           ActionButton(TwinSol, "TwinSol", "solenoid", [this] { CmTwinSol(); })})}});
+}
+
+// The utility opens on a new settings file with this solenoid and the setting fragment as it arrives.
+void TSolDlg::CmTwinSol()
+{
+    constexpr int OpenTwinSol = 19977;
+    TwinsolSettings settings;
+    G_twinsol& system = settings.system;
+    system.solenoids[0] = coil;
+    system.solenoids[0].enabled = true;
+    system.solenoids[0].direction = magnet.direction;
+    system.softCorrections = magnet.softCorrections;
+    system.ion.SetNucleus(magnet.SettingIon());
+    system.ion.energy_MeVu = std::max(beam.energy_MeVu, 0.01);
+
+    const DateDMY date = DateDMY::Today();
+    const QTime time = QTime::currentTime();
+    const std::string name =
+        Format("SolBlock %d-%0d-%0d_%2d-%02d.twnsl", date.year, date.month, date.day, time.hour(), time.minute());
+    if (!WriteTwinsolSettings(AbsolutePath(name, Paths().filesDir), settings)) {
+        user.Show(Box::Error, KeyTable::CannotOpen, name);
+        return;
+    }
+    Paths().twinsolFile = name;
+    commands.Run(OpenTwinSol);
 }
 
 void TSolDlg::UpdateControls()

@@ -10,7 +10,7 @@ public:
         TuningBlock = 102, FirstMean = 2850, FirstSigma = 2860, Method = 2870, FieldIntegral = 2871, Ratio = 2872,
         SoftEdges = 14794, BlockLength = 14857, CoilLength = 14865, EffectiveRadius = 14866, FirstHalf = 14867,
         SecondHalf = 14868, FieldConstant = 14875, FieldScale = 14876, TuningPlot = 14886, TuningParameter = 14887,
-        GlobalMatrix = 14888, NonDrift = 14889, PositiveField = 14891, NegativeField = 14892
+        GlobalMatrix = 14888, NonDrift = 14889, PositiveField = 14891, NegativeField = 14892, TwinSol = 19977
     };
     TSolDlg(Host host, BLOCK_Sol& block);
 
@@ -21,6 +21,7 @@ private:
     QWidget* TuningBox();
     Live OfCoil(Live value);
     void FollowCoil();
+    void CmTwinSol();
 
     void UpdateControls() override;
     void UpdateReferenceRow() override { coil.fieldMode = selectedRow; }

@@ -1,0 +1,125 @@
+#include "utilities/tooldialog.h"
+
+#include "experiment/optionsfile.h"
+#include "platform/files.h"
+#include "platform/novalue.h"
+#include "platform/paths.h"
+#include "platform/text.h"
+#include "platform/user.h"
+#include "ui/windowtools.h"
+
+#include <QtWidgets>
+
+void ToolDialog::done(int result)
+{
+    const QList<QWidget*> plots = GetModelessWindows(this);
+    Dialog::done(result);
+    HandOver(plots, parentWidget());
+}
+
+QPushButton* ToolDialog::Action(int id, const char* text, const char* icon, Act act)
+{
+    QPushButton* button = Button(id, text, icon);
+    On(id, std::move(act));
+    return button;
+}
+
+QPushButton* ToolDialog::DefaultAction(int id, const char* text, const char* icon, Act act)
+{
+    QPushButton* button = Action(id, text, icon, std::move(act));
+    button->setParent(this);    // only a button that knows its dialog becomes its default
+    button->setDefault(true);
+    return button;
+}
+
+QPushButton* ToolDialog::QuitButton() { return Action(Cancel, "Quit", "exit", [this] { reject(); }); }
+
+QLabel* ToolDialog::Figure(int id)
+{
+    QLabel* label = Label(id);
+    label->setMinimumWidth(fontMetrics().horizontalAdvance("-8.88e+88"));
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+void ToolDialog::Follow(int id, Act show, Act read, Act changed)
+{
+    show();
+    fillers.push_back(std::move(show));
+    On(id, [read, changed] {
+        read();
+        if (changed) changed();
+    });
+}
+
+QLineEdit* ToolDialog::NumberCell(int id, const char* characters, const char* format, double& value, Act changed)
+{
+    QLineEdit* cell = Edit(id, characters, 25);
+    cell->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    cell->setFixedWidth(fontMetrics().horizontalAdvance("-8.888e+88") + 14);
+    const auto read = [=, this, &value] { value = std::isfinite(Number(id)) ? Number(id) : 0; };
+    Follow(id, [=, this, &value] { ShowFigure(id, format, value); }, read, changed);
+    return cell;
+}
+
+QList<Row> ToolDialog::Radios(int first, const std::vector<const char*>& texts, int& value, Act changed)
+{
+    const QList<Row> rows = Choice(first, texts, value);
+    for (int i = 0; i < rows.size(); ++i)
+        Follow(first + i, [=, this, &value] { if (value == i) Check(first + i); }, [=, &value] { value = i; }, changed);
+    return rows;
+}
+
+QComboBox* ToolDialog::List(int id, const std::vector<std::string>& lines, int& chosen, Act changed)
+{
+    QComboBox* list = ComboBox(id, lines);
+    list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    Follow(id, [=, this, &chosen] { Choose(id, chosen); }, [=, this, &chosen] { chosen = Chosen(id); }, changed);
+    return list;
+}
+
+void ToolDialog::FillCells()
+{
+    for (const Act& show : fillers) show();
+}
+
+void ToolDialog::ShowFigure(int id, const char* format, double value)
+{
+    SetText(id, HasValue(FiniteOrNoValue(value)) ? Trim(NumberText(format, value)) : "");
+}
+
+bool ToolDialog::UseFile(const std::string& name, std::string& current, const FileWork& work)
+{
+    if (name.empty()) return false;
+    const std::string path = AbsolutePath(name, Paths().filesDir), fault = work(path);
+    if (fault.empty()) current = RelativePath(path, Paths().filesDir);
+    else user.Show(Box::Error, fault, ExtractFileName(path, true));
+    return fault.empty();
+}
+
+bool ToolDialog::LoadFile(const char* filter, std::string& current, const FileWork& read)
+{
+    return UseFile(user.OpenName(filter, AbsolutePath(current, Paths().filesDir)), current, read);
+}
+
+bool ToolDialog::SaveFileAs(const char* filter, std::string& current, const FileWork& write)
+{
+    return UseFile(user.SaveName(filter, AbsolutePath(current, Paths().filesDir)), current, write);
+}
+
+bool ToolDialog::SaveFile(const char* filter, std::string& current, const FileWork& write)
+{
+    return current.empty() ? SaveFileAs(filter, current, write) : UseFile(current, current, write);
+}
+
+void ToolDialog::LoadAtOpening(std::string& current, const FileWork& read)
+{
+    if (!QFileInfo(QString::fromStdString(AbsolutePath(current, Paths().filesDir))).isFile()) return;
+    // What was refused must not be saved over.
+    if (!UseFile(current, current, read)) current.clear();
+}
+
+void ToolDialog::RememberFileNames()
+{
+    if (const std::string problem = WriteAppIni(); !problem.empty()) user.Show(Box::Error, problem, "Error!");
+}

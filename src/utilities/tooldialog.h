@@ -1,0 +1,47 @@
+#pragma once
+
+#include "ui/dialog.h"
+
+// Base of the set-up utilities. Their cells write into variables of the dialog as the user types, they have buttons of
+// their own in place of OK and Cancel, and their plots stay when they close.
+class ToolDialog : public Dialog {
+public:
+    void done(int result) override;
+
+protected:
+    using Dialog::Dialog;
+    using Act = std::function<void()>;
+
+    QPushButton* Action(int id, const char* text, const char* icon, Act act);
+    QPushButton* DefaultAction(int id, const char* text, const char* icon, Act act);    // Enter presses it
+    QPushButton* QuitButton();
+    QLabel* Figure(int id);    // a result, with room for any number
+
+    // Controls that follow a variable; after the user has changed it they call the function, if there is one.
+    QLineEdit* NumberCell(int id, const char* characters, const char* format, double& value, Act changed = {});
+    QList<Row> Radios(int first, const std::vector<const char*>& texts, int& value, Act changed = {});
+    QComboBox* List(int id, const std::vector<std::string>& lines, int& chosen, Act changed = {});
+    template <class T> QCheckBox* Switch(int id, const char* text, T& value, Act changed = {})
+    {
+        QCheckBox* box = CheckBox(id, text);
+        Follow(id, [=, this, &value] { Check(id, value); }, [=, this, &value] { value = IsChecked(id); }, changed);
+        return box;
+    }
+    void FillCells();    // all of these show their variables again
+
+    void ShowFigure(int id, const char* format, double value);    // without needless zeros; blank for NoValue
+
+    // Settings files, whose names are kept relative to the user's folder "files". The functions get a whole path and
+    // return "" or what the user is told. The current name changes only when they succeed.
+    using FileWork = std::function<std::string(const std::string& path)>;
+    bool LoadFile(const char* filter, std::string& current, const FileWork& read);
+    bool SaveFileAs(const char* filter, std::string& current, const FileWork& write);
+    bool SaveFile(const char* filter, std::string& current, const FileWork& write);    // asks when there is no name
+    void LoadAtOpening(std::string& current, const FileWork& read);    // a missing file is passed over in silence
+    void RememberFileNames();                                          // for the next start of the program
+
+private:
+    bool UseFile(const std::string& name, std::string& current, const FileWork& work);
+    void Follow(int id, Act show, Act read, Act changed);
+    std::vector<Act> fillers;
+};

@@ -49,7 +49,8 @@ RutherfordPlot MakeRutherfordPlot()
 
     const distribution2& total = scattering.total;
     const double widest = total.GetMaxX() + 1, zoomed = std::min(1.5 * scattering.rmsAngle + 2, widest);
-    const ValueRange height{0.9 * total.GetMinPositiveValue(), 1.1 * total.GetMaxValue()};
+    // Beyond the grazing angle only the Gaussian is left, which falls by hundreds of decades.
+    const ValueRange height{0.9 * std::max(total.GetMinPositiveValue(), 1e-12 * total.GetMaxValue()), 1.1 * total.GetMaxValue()};
     ValueRange energy = GetYRange(energies, Scale::Log);
     energy.Include(scattering.middleEnergy);
 

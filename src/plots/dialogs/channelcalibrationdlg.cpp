@@ -1,4 +1,5 @@
 #include "plots/dialogs/channelcalibrationdlg.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -14,9 +15,7 @@ TChannelCalibrationDlg::TChannelCalibrationDlg(Host host, Calibration& calibrati
                      Edit(Name, Anything, LongestText), "+", cell(InverseOffset)}})},
              {Beside({Button(InputPoints, "Input experimental points")})}});
     SetText(Ok, "Ok");
-    QPalette colours(QColor(225, 225, 240), QColor(200, 200, 255));
-    colours.setColor(QPalette::WindowText, QColor(100, 0, 0));
-    setPalette(colours);
+    Tint(this, {200, 200, 255}, {100, 0, 0});
 
     ShowDirect();
     ShowInverse();

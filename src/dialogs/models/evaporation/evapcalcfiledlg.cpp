@@ -32,9 +32,7 @@ static std::string ShortenProblems(const std::string& problems)
 TEvapCalcFileDlg::TEvapCalcFileDlg(Host host, InitialSetStatistics& statistics)
     : Dialog(host, "File with initial settings for the Evaporation calculator  (CSEV)"), statistics(statistics)
 {
-    QPalette colours(QColor(225, 225, 228), QColor(195, 195, 200));
-    for (auto group : {QPalette::Active, QPalette::Inactive}) colours.setColor(group, QPalette::WindowText, {40, 0, 0});
-    setPalette(colours);
+    Tint(this, {195, 195, 200}, {40, 0, 0});
 
     Arrange({{Beside({Button(Browse, "Browse", "open"), Button(View, "View", "text"), Label(FileName)})},
              {Label(Problem)},

@@ -17,6 +17,7 @@ RunControl::RunControl(TGraph& graph, User& user, std::unique_ptr<EventSource> e
       button(new QPushButton("Monte Carlo", &graph.Canvas()))
 {
     button->setFocusPolicy(Qt::NoFocus);
+    button->setToolTip("Apply the Monte Carlo method");
     button->hide();
     connect(button, &QPushButton::clicked, this, [this] { this->graph.IsRunning() ? Stop() : Start(); });
     timer.callOnTimeout(this, [this] { Tick(); });
@@ -84,6 +85,7 @@ void RunControl::Start()
     }
     if (!FindGrid() || FindGrid()->GetColumns() == 0) LayGrid();
     button->setText("STOP");
+    button->setToolTip("Stop Acquisition");
     graph.SetRunState(first ? RunState::Running : RunState::Continued);
     sincePaint.invalidate();
     timer.start(0);
@@ -94,6 +96,7 @@ void RunControl::Stop()
     if (!graph.IsRunning()) return;
     timer.stop();
     button->setText("Continue");
+    button->setToolTip("Continue Acquisition");
     graph.SetRunState(RunState::Stopped);
     ShowCounts();
     source->Stop();

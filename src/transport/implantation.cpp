@@ -85,7 +85,8 @@ Implantation CalcImplantationDepthDistribution(const BLOCK_Compound& block, cons
 {
     Ccalc record = nucleus;
     const Temporarily mechanism(Options().mechanism, stored ? record.GetMechanism() : Options().mechanism);
-    TransmitNucleus(record, {.store = !stored, .init = !stored, .keepAllRates = true, .noProductionTargets = !stored});
+    TransmitInOwnLine(record,
+                      {.store = !stored, .init = !stored, .keepAllRates = true, .noProductionTargets = !stored});
 
     Implantation result;
     if (!block.WasReached()) return result;

@@ -135,7 +135,7 @@ std::optional<Plot> MakeCrossSectionPlot(const PlotTypeChoice& choice, const Plo
     AblationRangeSettings().lastZ = 130;    // the question proposes the element of the first nucleus
 
     const bool differential = mechanism == Mechanism::CoulombFission && fission.manual;
-    ChainPlot chains{.choice = choice, .range = range, .quantities = methods.Get(),
+    ChainPlot chains{.choice = choice, .range = range, .quantities = methods.Get(), .oneBeyond = true,
                      .title = Format("%sCross sections (%s)", differential ? "Diff." : " ", GetReactionName(fission).c_str()),
                      .valueTitle = differential ? "d(CS)/d(E) [mb/MeV]" : "Cross Section (mb)",
                      .unit = differential ? "mb/E" : "mb", .scale = Scale::Log,

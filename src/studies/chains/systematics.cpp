@@ -69,7 +69,7 @@ Plot MakeCrossSectionVsSystematicsPlot(Systematics kind, const PlotTypeChoice& c
 {
     if (kind == Systematics::dBE) kind = Systematics::dBEsn;
     const CrossSectionMethods methods(range);
-    ChainPlot chains{.choice = choice, .range = range, .quantities = methods.Get(),
+    ChainPlot chains{.choice = choice, .range = range, .quantities = methods.Get(), .oneBeyond = true,
                      .title = Format("X-sections (%s) vs %s", ReactionMechanismNames[Mechanism::Fragmentation],
                                      Kinds[int(kind)].title),
                      .valueTitle = "Cross Section (mb)", .unit = "mb",

@@ -10,7 +10,7 @@
 
 static std::string ResultsFolder() { return Paths().userDir + "results"; }
 
-TErrorMeanDlg::TErrorMeanDlg(Host host) : Dialog(host, "Error of mean")
+TErrorMeanDlg::TErrorMeanDlg(Host host) : Dialog(host, "Calibration file")
 {
     const auto result = [this](int which) {
         Label(Result + which)->setMinimumWidth(fontMetrics().horizontalAdvance("-0.000e+000"));

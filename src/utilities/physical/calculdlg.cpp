@@ -132,6 +132,11 @@ void TCalculDlg::Recalculate()
     ShowResult(Tof, rays.tof_ns.mean);
     ShowResult(TofWidth, rays.tof_ns.width);
     ShowResult(Length, start == stop ? 0 : GetPathLengthBetween(start, stop));
+    const double energy = rays.energyThere_MeVu.mean;
+    if (energy == 0 && !(rays.loss_MeV.mean > 0)) {    // it has stopped in an earlier block
+        ShowResult(Energy, 0);
+        return;
+    }
     if (HasValue(rays.loss_MeV.mean)) {
         ShowResult(LossInto, rays.loss_MeV.mean);
         ShowResult(LossIntoWidth, rays.loss_MeV.width);
@@ -140,10 +145,9 @@ void TCalculDlg::Recalculate()
         ShowResult(ReactionsInto, 1 - rays.lastSurvival, 100);
     }
 
-    const double energy = rays.energyThere_MeVu.mean;
     if (!HasValue(energy)) return;
     ShowResult(Energy, energy);
-    ShowResult(EnergyWidth, rays.energyThere_MeVu.width);
+    ShowResult(EnergyWidth, energy > 0 ? rays.energyThere_MeVu.width : 0);
     ShowResult(Brho, rays.brho_Tm);
     ShowResult(EnergyStraggling, rays.energyStraggling_MeVu);
     ShowResult(AngularStraggling, rays.angularStraggling_mrad);

@@ -123,6 +123,27 @@ TEST_F(ChainPlots, FiveEnergyAxesTellOfOneCollision)
     }
 }
 
+TEST_F(ChainPlots, ExcitationFunctionsAndRatesShareTheirCrossSections)
+{
+    const struct {
+        int mechanism, targetZ, targetA;
+        double energy_MeVu;
+        Celement product;
+    } cases[] = {{Mechanism::FusionResidue, 70, 174, 5.2, {78, 108}}, {Mechanism::FusionResidue, 70, 174, 7, {78, 106}},
+                 {Mechanism::FusionResidue, 82, 208, 5.2, {90, 131}}, {Mechanism::FusionFission, 82, 208, 6.5, {44, 64}}};
+    for (const auto& c : cases) {
+        Collide(c.mechanism, 8, 16, c.energy_MeVu, c.targetZ, c.targetA);
+        Blocks().Target().material.SetThickness(0.001, ThicknessUnit::MgCm2);
+        const C_fusion_compound compound(Projectile(), Blocks().Target().material);
+        const FusionPlotChoice choice{.residue = true, .energyAxis = FusionEnergyAxis::BeamPerNucleon,
+                                      .low = c.energy_MeVu, .high = 1.01 * c.energy_MeVu};
+        const ExcitationFunction function =
+            CalcExcitationFunction(compound, c.product, c.mechanism == Mechanism::FusionFission, choice, 1);
+        const double ofRates = CrossSections().CrossSectionOfNucleus(c.product, -1);
+        EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.03) << c.product.GetName() << ": " << ofRates << " mb";
+    }
+}
+
 TEST_F(ChainPlots, WhatIsLeftOfFusionIsNoMoreThanFusion)
 {
     Collide(Mechanism::FusionResidue, 8, 16, 6, 70, 174);

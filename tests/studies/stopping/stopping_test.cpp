@@ -89,6 +89,39 @@ TEST_F(Stopping, TheAreaOfARangeCurveIsTheRateOfWhatStops)
     EXPECT_TRUE(CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).empty()) << "all fly through";
 }
 
+TEST_F(Stopping, BehindASolenoidRangesAndRatesHaveTheSameOptics)
+{
+    Blocks().DeleteSpectrometer();
+    CreateBlock(BlockKind::Solenoid);
+    CreateBlock(BlockKind::Drift)->SetLength(1);
+    BLOCK_Compound& stopper = AddStopper(40);
+    stopper.planes[0].slits.SetSlits(-5, 5, true);
+    stopper.planes[0].slits.SetUsed(true);
+    RecalculateOptics();
+    TuneForSettingFragment();
+    Calculate(14, 14);
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
+    const Ccalc& silicon = CalculatedNuclei()[0];
+    const double entering = CalcRateAfterBlock(silicon, &stopper) * silicon.GetOfBlock(stopper, BlockColXSpace);
+    EXPECT_NEAR(Area(CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).at(0)) / entering, 1, 0.02);
+}
+
+TEST_F(Stopping, RangeCurvesHoldTheRatesOfOtherReactionsAndOfEachChargeState)
+{
+    for (const char* example : {"kr86_fusion.kpp", "li7_two_body.kpp", "pb208_charges.kpp"}) {
+        SCOPED_TRACE(example);
+        ClearCalculatedNuclei();
+        OpenExample(example);
+        EnsureMainMechanismEnabled();
+        BLOCK_Compound& stopper = AddStopper(500);
+        Calculate(SettingFragment().GetZ(), SettingFragment().GetN());
+        const std::vector<Curve> curves = CurvesOf(MakeRangeDistributionPlot(stopper, 3, monitor).value());
+        ASSERT_FALSE(curves.empty());
+        for (size_t i = 0; i < curves.size(); ++i)
+            EXPECT_NEAR(Area(curves[i]) / CalculatedNuclei()[i].Get(ColRate), 1, 0.02) << curves[i].legend;
+    }
+}
+
 TEST_F(Stopping, FractionsOfAllChargesGiveTheMeanCharge)
 {
     const Creglage fragment(16, 26);

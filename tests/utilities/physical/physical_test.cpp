@@ -161,3 +161,17 @@ TEST_F(PhysicalCalculator, GoodiesFollowTheLine)
     EXPECT_EQ(goodies.Text(G::Tof), "");
     EXPECT_EQ(calculator.Text(P::InputCell + int(IonInput::AfterBlock)), Blocks().Stripper().GetName());
 }
+
+TEST_F(PhysicalCalculator, GoodiesTellNothingOfABlockBehindTheStopper)
+{
+    AddSilicon(50000);
+    AddSilicon(100);
+    G goodies(host);
+    const int last = static_cast<QComboBox*>(goodies.Control(G::After))->count() - 1;
+    Pick(goodies, G::After, last - 1);
+    EXPECT_NEAR(goodies.Number(G::LossInto), 42 * 100.1, 20) << "all that it had";
+    EXPECT_EQ(goodies.Text(G::Energy) + " " + goodies.Text(G::EnergyWidth), "0 0");
+    Pick(goodies, G::After, last);
+    EXPECT_EQ(goodies.Text(G::Energy), "0");
+    EXPECT_EQ(goodies.Text(G::ReactionsInto) + goodies.Text(G::Survival) + goodies.Text(G::LossIntoWidth), "");
+}

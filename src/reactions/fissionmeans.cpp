@@ -54,8 +54,9 @@ double EmittedParticles(FissionCS& yields, const Celement& fragment, FissionItem
     const int A = excited ? fragment.GetA() : static_cast<int>(fragment.GetA() + own.nucleons + 0.5);
     const Celement& whole = yields.GetFissileNucleus();
     const int partnerZ = whole.GetZ() - Z, partnerN = whole.GetA() - A - partnerZ;
-    if (!(YieldOf(yields, partnerZ, partnerN, item) > 0)) return NoValue;
-    return own.Get(item) + Emission(yields, partnerZ, partnerN, excited).Get(item);
+    // It has all its evaporation before it. A final fragment of its Z and N would be one that has lost protons.
+    if (!(yields.GetExcitedYield(partnerZ, partnerN) > 0)) return NoValue;
+    return own.Get(item) + Emission(yields, partnerZ, partnerN, true).Get(item);
 }
 
 double ValueOf(FissionCS& yields, const Celement& fragment, FissionItem item, bool both)

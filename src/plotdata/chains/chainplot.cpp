@@ -153,7 +153,8 @@ Plot MakeChainPlot(const ChainPlot& chains)
 
 std::string GetChainsText(const PlotTypeChoice& choice, const PlotTypeRange& range)
 {
-    std::string text = Format("%s=%d", ChainAxisNames[choice.kind].name, range.first);
-    if (range.IsSingleChain()) return text;
-    return text + Format("-%d%s", range.last, range.parity == 1 ? " odd" : range.parity == 2 ? " even" : "");
+    const std::string name = ChainAxisNames[choice.kind].name;
+    if (range.IsSingleChain()) return Format("%s=%d", name.c_str(), range.first);
+    return Format("%s=%d-%d%s", name.substr(0, name.find('=')).c_str(), range.first, range.last,    // of "sum Z=cst"
+                  range.parity == 1 ? " odd" : range.parity == 2 ? " even" : "");
 }

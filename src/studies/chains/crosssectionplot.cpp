@@ -5,6 +5,7 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/text.h"
+#include "platform/user.h"
 #include "reactions/mechanismnames.h"
 #include "reactions/modelcrosssections.h"
 #include "studies/chains/crosssectionmethods.h"
@@ -155,6 +156,9 @@ std::optional<Plot> MakeCrossSectionPlot(const PlotTypeChoice& choice, const Plo
         if (mechanism == Mechanism::CoulombFission) ShowAllFragmentsOfProjectile(pane, choice);
     } else if (methods.HasFirstModel() && methods.HasUserFile())
         std::get<CurveSet>(pane.content).chi2Box = CompareWithUserList(chains, yields);
+    // The caption tells how much of the fusion ends in fission; the table of depths may hold that of another reaction.
+    const bool isFusion = mechanism == Mechanism::FusionResidue || mechanism == Mechanism::FusionFission;
+    if (isFusion && !DecayCompoundAtTargetDepths(user.Watch("Fusion-Fission").get())) return {};
     WriteLines(plot, chains, methods, yields, fission);
     return plot;
 }

@@ -85,7 +85,7 @@ TEST_F(ChainPlots, FissionFragmentsAsPairs)
         const PlotTypeChoice elements{Axis::SumZ, Axis::Z};
         const PlotTypeRange range{20, 70};
         const auto mean = [&](FissionItem item, bool both) {
-            const FissionPlotChoice fission{.initial = item != FissionItem::TKE, .item = item, .bothFragments = both};
+            const FissionPlotChoice fission{.initial = item == FissionItem::dA_out, .item = item, .bothFragments = both};
             const Curve values = CurvesOf(MakeFissionDistributionPlot(elements, range, fission, user).value()).at(0);
             const Curve yields = CurvesOf(MakeCrossSectionPlot(elements, range, fission, user).value()).at(0);
             double sum = 0;
@@ -96,12 +96,22 @@ TEST_F(ChainPlots, FissionFragmentsAsPairs)
         const double one = mean(FissionItem::dA_out, false);
         EXPECT_GT(one, 1);
         EXPECT_NEAR(mean(FissionItem::dA_out, true), 2 * one, 0.1 * one);
+        EXPECT_NEAR(mean(FissionItem::dA_in, true), 2 * one, 0.1 * one) << "what excited ones emit, final ones lack";
         EXPECT_EQ(SavedText(), before);
     }
     EXPECT_FALSE(FissionYieldModels(Mechanism::CoulombFission).yields) << "the plot had its own";
     Collide(Mechanism::CoulombFission, 92, 238, 700, 82, 208);
     user.escapeAfter = 3;
     EXPECT_FALSE(MakeCrossSectionPlot({Axis::Z, Axis::A}, {50, 50}, {}, user));
+}
+
+TEST_F(ChainPlots, TheCaptionTellsTheFissionOfThePresentFusion)
+{
+    const auto lines = [&] { return MakeCrossSectionPlot({Axis::SumZ, Axis::Z}, {20, 22}, {}, user).value().lines; };
+    Collide(Mechanism::FusionFission, 8, 18, 6, 92, 238);
+    EXPECT_THAT(lines()[0], testing::HasSubstr("sum Z=20-22"));
+    Collide(Mechanism::FusionResidue, 8, 16, 3, 14, 28);
+    EXPECT_THAT(lines()[1], testing::HasSubstr("FusFis.CS : 0.0 mb")) << "44Ti does not fission";
 }
 
 TEST_F(ChainPlots, FiveEnergyAxesTellOfOneCollision)

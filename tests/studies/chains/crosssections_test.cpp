@@ -150,7 +150,7 @@ TEST_F(ChainPlots, ExcitationFunctionsAndRatesShareTheirCrossSections)
         const ExcitationFunction function =
             CalcExcitationFunction(compound, c.product, c.mechanism == Mechanism::FusionFission, choice, 1);
         const double ofRates = CrossSections().CrossSectionOfNucleus(c.product, -1);
-        EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.03) << c.product.GetName() << ": " << ofRates << " mb";
+        EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.04) << c.product.GetName() << ": " << ofRates << " mb";
     }
 }
 

@@ -79,6 +79,13 @@ std::vector<SampledEnergy> SampleWindow(const ExcitedNucleus& nucleus)
         return SampleDensity(centre - 4 * sigma, centre + 4 * sigma,
                              [&](double E) { return std::exp(-(E - centre) * (E - centre) / (2 * sigma * sigma)); });
     }
+    case WindowShape::Skewed: {
+        if (centre <= 0) return {{0, 1}};
+        const double sigma = std::min(width / 2.3548, centre), order = centre * centre / (sigma * sigma);
+        return SampleDensity(centre - 5 * sigma, centre + 7 * sigma, [&](double E) {
+            return std::exp((order - 1) * std::log(E / centre) - order * (E / centre - 1));
+        });
+    }
     case WindowShape::Rectangle: break;
     }
     return SampleDensity(lower, upper, [](double) { return 1.0; });
@@ -105,6 +112,14 @@ double Beginning::GetHighestEnergy() const
     for (const std::vector<SampledEnergy>& sample : samples)
         for (const SampledEnergy& point : sample) highest = std::max(highest, point.energy_MeV);
     return highest;
+}
+
+void Beginning::AddWindow(const ExcitedNucleus& nucleus)
+{
+    const auto [window, isNew] =
+        windows.try_emplace({nucleus.lower_MeV, nucleus.upper_MeV, nucleus.shape}, static_cast<int>(samples.size()));
+    if (isNew) samples.push_back(SampleWindow(nucleus));
+    sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, window->second});
 }
 
 void Beginning::AddPrefragments(const Fireball& geometry, double fraction, int lastZ, int onlyZ, int onlyN)

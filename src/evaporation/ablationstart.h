@@ -4,6 +4,8 @@
 #include "evaporation/scelement.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 #include <vector>
 
 class Fireball;
@@ -37,35 +39,6 @@ private:
     std::vector<short> table;
 };
 
-// Kinetic energies of evaporated particles above the barrier, x exp(-x) in units of the temperature: the means of six
-// classes of equal probability, or the mean of all.
-inline constexpr double SpectrumClasses[] = {0.456, 0.961, 1.428, 1.969, 2.715, 4.471};
-inline constexpr double SpectrumMean[] = {2};
-
-struct ParticleSpectrum {
-    const double* classes;
-    int count;
-
-    explicit ParticleSpectrum(const EvaporationSettings& settings)
-        : classes(settings.daughterExcitation ? SpectrumMean : SpectrumClasses), count(settings.daughterExcitation ? 1 : 6)
-    {
-    }
-
-    // Calls the function for every class with the energy of the particle above the barrier and with what the daughter keeps.
-    template <class Function>
-    void ForEachClass(const SCelement& nucleus, const SCelement::Widths& widths, int channel, Function function) const
-    {
-        for (int i = 0; i < count; i++) {
-            const double particle_MeV = std::min(classes[i] * widths.temperature[channel], widths.available[channel]);
-            function(particle_MeV, widths.available[channel] - particle_MeV + nucleus.GetRotationEnergy());
-        }
-    }
-};
-
-struct SampledEnergy {
-    double energy_MeV, weight;
-};
-
 // Single energies of a window; the weights add up to 1.
 std::vector<SampledEnergy> SampleWindow(const ExcitedNucleus& nucleus);
 // The same with one energy for each bin.
@@ -76,12 +49,17 @@ struct Beginning {
     struct Source {
         int Z, N;
         double crossSection_mb;
-        int sample;    // of its energies
+        int sample;       // of its energies
+        int group = 0;    // of its angular momentum
     };
     std::vector<Source> sources;
     std::vector<std::vector<SampledEnergy>> samples;
 
     double GetHighestEnergy() const;
+    void AddWindow(const ExcitedNucleus& nucleus);    // equal windows share their sample
     void AddPrefragments(const Fireball& geometry, double fraction, int lastZ, int onlyZ, int onlyN);
     void AddAllPrefragments(const Celement& projectile, int lastZ, bool scaleToReactions, int onlyZ = -1, int onlyN = -1);
+
+private:
+    std::map<std::tuple<double, double, WindowShape>, int> windows;
 };

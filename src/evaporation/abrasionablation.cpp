@@ -12,12 +12,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 // One pass over the chart of nuclides, from heavy to light.
 class Cascade {
 public:
     Cascade(ManagementAbrationAblation& run, const AblationTask& task, const EvaporationSettings& settings)
-        : run(run), task(task), settings(settings), spectrum(settings)
+        : run(run), task(task), settings(settings)
     {
         slotCount = 1;    // what the collision made
         for (int i = 0; i < DecayChannel::ParticleCount; i++)
@@ -28,22 +29,36 @@ public:
     bool Go(RunMonitor* monitor);
 
 private:
-    // Excitation energies of one nucleus.
+    // Excitation energies of one nucleus that come from one group of angular momenta.
     struct Population {
         std::vector<double> content;     // mb, by way of feeding and bin
         std::vector<double> energy;      // sum of content x energy: each bin decays at its own mean energy
         std::vector<double> nucleons, neutrons;    // sum of content x number emitted so far
+        double total = 0, spin = 0;      // mb, and the sum of content x angular momentum: all turn with the mean
+    };
+    // Over all that a nucleus receives, for its mean values.
+    struct Sums {
+        double energy = 0, unbroken = 0, unbrokenHeat = 0, fissionEnergy = 0, nucleons = 0, neutrons = 0;
     };
 
-    std::unique_ptr<Population>& GetPlace(int Z, int N) { return places[static_cast<std::size_t>(Z) * (maxN + 1) + N]; }
-    Population& GetPopulation(int Z, int N);
-    void Decay(const SCelement& nucleus, Population& population);
+    std::unique_ptr<Population>& GetPlace(int Z, int N, std::size_t group)
+    {
+        return places[(static_cast<std::size_t>(Z) * (maxN + 1) + N) * spins.size() + group];
+    }
+    Population& GetPopulation(int Z, int N, std::size_t group);
+    bool IsKept(const Celement& nucleus) const { return task.kept && task.kept->IsSameNucleus(nucleus); }
+    void DecayNucleus(int Z, int N);
+    void DecayGroup(const SCelement& nucleus, const Population& population, std::size_t group, AbraAbla& result,
+                    Sums& sums);
+    void Emit(const SCelement& nucleus, int channel, double part_mb, double nucleons, double neutrons,
+              std::size_t group);
     void Keep(const AbraAbla& result);
 
     ManagementAbrationAblation& run;
     const AblationTask& task;
     const EvaporationSettings& settings;
-    ParticleSpectrum spectrum;
+    ParticleSpectra spectra;
+    std::vector<double> spins;    // with which the groups begin
     int slot[DecayChannel::ParticleCount] = {};
     int slotCount;
     int maxZ = 0, maxN = 0;
@@ -61,8 +76,7 @@ bool Cascade::Populate()
     Beginning begin;
     const auto add = [&](const ExcitedNucleus& nucleus) {
         if (nucleus.Z < std::max(task.lastZ, 0) || nucleus.N < 0 || nucleus.crossSection_mb <= 0) return;
-        begin.samples.push_back(SampleWindow(nucleus));
-        begin.sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, static_cast<int>(begin.samples.size()) - 1});
+        begin.AddWindow(nucleus);
     };
     const int Z = task.initial.GetZ(), N = task.initial.GetN();
     const bool scaled = settings.geomAACorrection != 0;
@@ -74,6 +88,13 @@ bool Cascade::Populate()
         } else {
             const std::string file = task.initialSetFile.empty() ? Paths().evaporationInitialFile : task.initialSetFile;
             for (const ExcitedNucleus& nucleus : ReadInitialSet(file, run.problem)) add(nucleus);
+        }
+    } else if (!task.spinGroups.empty()) {
+        for (const SpinGroup& group : task.spinGroups) {
+            const int number = static_cast<int>(spins.size());
+            begin.sources.push_back({Z, N, 1, number, number});
+            begin.samples.push_back(group.energies);
+            spins.push_back(group.angularMomentum);
         }
     } else {
         double crossSection = task.crossSection_mb;
@@ -90,7 +111,10 @@ bool Cascade::Populate()
     if (begin.sources.empty()) return false;
 
     const bool fast = task.mode == AblationMode::Fragmentation && Options().AA_fast;
-    bins.emplace(fast ? 8 : settings.NPevaporation, begin.GetHighestEnergy());
+    // Compound nuclei have the same bins at all the usual energies, or their excitation functions would be ragged.
+    const double leastRange_MeV = spins.empty() ? 0 : 100;
+    bins.emplace(fast ? 8 : settings.NPevaporation, std::max(begin.GetHighestEnergy(), leastRange_MeV));
+    if (spins.empty()) spins = {task.angularMomentum};
 
     for (std::vector<SampledEnergy>& sample : begin.samples) sample = Gather(sample, *bins);
 
@@ -98,23 +122,25 @@ bool Cascade::Populate()
         maxZ = std::max(maxZ, source.Z);
         maxN = std::max(maxN, source.N);
     }
-    places.resize(static_cast<std::size_t>(maxZ + 1) * (maxN + 1));
+    places.resize(static_cast<std::size_t>(maxZ + 1) * (maxN + 1) * spins.size());
     for (const Beginning::Source& source : begin.sources) {
-        Population& population = GetPopulation(source.Z, source.N);
+        Population& population = GetPopulation(source.Z, source.N, source.group);
         for (const SampledEnergy& point : begin.samples[source.sample]) {
             const int bin = bins->Find(point.energy_MeV);
             const double content = source.crossSection_mb * point.weight;
             population.content[bin] += content;
             population.energy[bin] += content * point.energy_MeV;
+            population.total += content;
+            population.spin += content * spins[source.group];
+            run.totalInitial += content;
         }
-        run.totalInitial += source.crossSection_mb;
     }
     return true;
 }
 
-Cascade::Population& Cascade::GetPopulation(int Z, int N)
+Cascade::Population& Cascade::GetPopulation(int Z, int N, std::size_t group)
 {
-    std::unique_ptr<Population>& place = GetPlace(Z, N);
+    std::unique_ptr<Population>& place = GetPlace(Z, N, group);
     if (place) return *place;
     if (unused.empty()) {
         place = std::make_unique<Population>();
@@ -126,44 +152,63 @@ Cascade::Population& Cascade::GetPopulation(int Z, int N)
     place->energy.assign(bins->GetCount(), 0);
     place->nucleons.assign(bins->GetCount(), 0);
     place->neutrons.assign(bins->GetCount(), 0);
+    place->total = place->spin = 0;
     return *place;
 }
 
-void Cascade::Decay(const SCelement& nucleus, Population& population)
+// The particle takes a part of the energy and of the angular momentum along, the daughter keeps the rest.
+void Cascade::Emit(const SCelement& nucleus, int channel, double part_mb, double nucleons, double neutrons,
+                   std::size_t group)
 {
-    const int count = bins->GetCount(), Z = nucleus.GetZ(), N = nucleus.GetN();
-    const bool isKept = task.kept && task.kept->IsSameNucleus(nucleus);
-    run.results.emplace_back(nucleus);
-    AbraAbla& result = run.results.back();
-    run.index[static_cast<std::size_t>(Z) * (MaxN + 1) + N] = static_cast<int>(run.results.size()) - 1;
-    if (isKept) {
-        for (int i = 0; i < DecayChannel::Count; i++)
-            for (std::vector<double>* curve : {&keptFeeding[i], &keptDecay[i], &keptDaughter[i], &keptParticle[i]})
-                curve->assign(count, 0);
-        keptRemainder.assign(count, 0);
-    }
+    const EmittedParticle& particle = EmittedParticles[channel];
+    const double scale = part_mb / spectra.total[channel], rotation = nucleus.GetDaughterRotation(channel);
+    if (IsKept(nucleus))
+        for (const EmissionStep& step : spectra.steps[channel]) {
+            keptDaughter[channel][bins->Find(step.heat_MeV + rotation)] += scale * step.weight;
+            keptParticle[channel][bins->Find(step.particle_MeV)] += scale * step.weight;
+        }
+    if (nucleus.GetZ() - particle.Z < task.lastZ || part_mb < NegligibleContent_mb) return;
 
-    Population* daughters[DecayChannel::ParticleCount] = {};
-    for (int k = 0; k < nucleus.GetOpenCount(); k++) {
-        const int i = nucleus.GetOpenChannel(k);
-        const int dZ = Z - EmittedParticles[i].Z;
-        if (dZ >= task.lastZ) daughters[i] = &GetPopulation(dZ, N - EmittedParticles[i].N);
+    Population& daughter = GetPopulation(nucleus.GetZ() - particle.Z, nucleus.GetN() - particle.N, group);
+    daughter.total += part_mb;
+    daughter.spin += part_mb * nucleus.GetDaughterSpin(channel);
+    nucleons += particle.Z + particle.N;
+    neutrons += particle.N;
+    double* content = &daughter.content[static_cast<std::size_t>(slot[channel]) * bins->GetCount()];
+    for (const EmissionStep& step : spectra.steps[channel]) {
+        const double part = scale * step.weight, rest = step.heat_MeV + rotation;
+        const int target = bins->Find(rest);
+        content[target] += part;
+        daughter.energy[target] += part * rest;
+        daughter.nucleons[target] += part * nucleons;
+        daughter.neutrons[target] += part * neutrons;
     }
+}
 
-    const double threshold = nucleus.GetEnergyThreshold(true);
-    double energySum = 0, unbrokenEnergy = 0, unbroken = 0, fissionEnergy = 0, nucleons = 0, neutrons = 0;
+void Cascade::DecayGroup(const SCelement& nucleus, const Population& population, std::size_t group, AbraAbla& result,
+                         Sums& sums)
+{
+    const int count = bins->GetCount();
+    const bool isKept = IsKept(nucleus);
     for (int bin = count - 1; bin >= 0; bin--) {
         double content = 0;
         for (int s = 0; s < slotCount; s++) content += population.content[s * count + bin];
         if (content <= 0) continue;
         const double E = population.energy[bin] / content;
+        const bool decays = nucleus.CanDecay(E) || E > nucleus.GetRotationEnergy();
+        if (content < NegligibleContent_mb && nucleus.CanDecay(E)) continue;
         result.incoming += content;
-        energySum += population.energy[bin];
+        sums.energy += population.energy[bin];
 
         double staying = 1;    // share that ends here
         double broken = 0;
-        if (content > NegligibleContent_mb && E - nucleus.GetRotationEnergy() > std::min(threshold, 0.0)) {
-            const SCelement::Widths widths = nucleus.FinalWidths(E);
+        if (decays) {
+            // Beyond its maximum a channel of fusion lives on the fastest particles, as long as they leave a cold
+            // daughter.
+            spectra.tail = UsualSpectrumTail;
+            if (!task.spinGroups.empty() && E - nucleus.GetRotationEnergy() < 60)
+                spectra.tail = std::clamp(NegligibleContent_mb / content, 1e-12, UsualSpectrumTail);
+            const SCelement::Widths widths = nucleus.FinalWidths(E, &spectra);
             broken = widths.share[DecayChannel::Breakup];
             double leaving = 0;
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
@@ -173,32 +218,14 @@ void Cascade::Decay(const SCelement& nucleus, Population& population)
                 leaving += widths.share[i];
                 result.decay[i] += part;
                 if (isKept) keptDecay[i][bin] += part;
-
-                // the particle takes a part of the energy along, the daughter keeps the rest
-                const double perClass = part / spectrum.count;
-                Population* daughter = daughters[i];
-                const double nucleonsSoFar = population.nucleons[bin] / content + EmittedParticles[i].Z + EmittedParticles[i].N;
-                const double neutronsSoFar = population.neutrons[bin] / content + EmittedParticles[i].N;
-                spectrum.ForEachClass(nucleus, widths, i, [&](double particleEnergy, double rest) {
-                    const int target = bins->Find(rest);
-                    if (daughter) {
-                        daughter->content[slot[i] * count + target] += perClass;
-                        daughter->energy[target] += perClass * rest;
-                        daughter->nucleons[target] += perClass * nucleonsSoFar;
-                        daughter->neutrons[target] += perClass * neutronsSoFar;
-                    }
-                    if (isKept) {
-                        keptDaughter[i][target] += perClass;
-                        keptParticle[i][bins->Find(particleEnergy + nucleus.coulombBarrier[i])] += perClass;
-                    }
-                });
+                Emit(nucleus, i, part, population.nucleons[bin] / content, population.neutrons[bin] / content, group);
             }
 
             const double fission = content * widths.share[DecayChannel::Fission];
             if (fission > 0) {
                 leaving += widths.share[DecayChannel::Fission];
                 result.decay[DecayChannel::Fission] += fission;
-                fissionEnergy += fission * E;
+                sums.fissionEnergy += fission * E;
                 if (isKept) keptDecay[DecayChannel::Fission][bin] += fission;
             }
             if (broken > 0) {
@@ -211,11 +238,11 @@ void Cascade::Decay(const SCelement& nucleus, Population& population)
             staying = std::max(1 - leaving, 0.0);
             if (staying < 1e-12) staying = 0;
         }
-        unbroken += content * (1 - broken);
-        unbrokenEnergy += content * (1 - broken) * E;
+        sums.unbroken += content * (1 - broken);
+        sums.unbrokenHeat += content * (1 - broken) * (E - nucleus.GetRotationEnergy());
         result.residue += content * staying;
-        nucleons += population.nucleons[bin] * staying;
-        neutrons += population.neutrons[bin] * staying;
+        sums.nucleons += population.nucleons[bin] * staying;
+        sums.neutrons += population.neutrons[bin] * staying;
 
         for (int i = 0; i < DecayChannel::ParticleCount; i++) {
             if (slot[i] == 0) continue;
@@ -232,15 +259,45 @@ void Cascade::Decay(const SCelement& nucleus, Population& population)
             keptRemainder[bin] += content * staying;
         }
     }
+}
+
+void Cascade::DecayNucleus(int Z, int N)
+{
+    const auto groups = std::span(&GetPlace(Z, N, 0), spins.size());
+    if (std::ranges::none_of(groups, [](const auto& population) { return population && population->total > 0; }))
+        return;
+
+    SCelement nucleus(Celement(Z, N, -1, false), settings);
+    run.index[static_cast<std::size_t>(Z) * (MaxN + 1) + N] = static_cast<int>(run.results.size());
+    AbraAbla& result = run.results.emplace_back(nucleus);
+    const bool isKept = IsKept(nucleus);
+    if (isKept) {
+        for (int i = 0; i < DecayChannel::Count; i++)
+            for (std::vector<double>* curve : {&keptFeeding[i], &keptDecay[i], &keptDaughter[i], &keptParticle[i]})
+                curve->assign(bins->GetCount(), 0);
+        keptRemainder.assign(bins->GetCount(), 0);
+    }
+
+    Sums sums;
+    for (std::size_t group = 0; group < groups.size(); group++) {
+        if (!groups[group]) continue;
+        const Population& population = *groups[group];
+        if (population.total > 0) {
+            nucleus.SetAngularMomentum(population.spin / population.total);
+            DecayGroup(nucleus, population, group, result, sums);
+        }
+        unused.push_back(std::move(groups[group]));
+    }
 
     result.feeding[DecayChannel::Initial] = result.initial;
     for (int i = 0; i < DecayChannel::Gamma; i++) result.outgoing += result.decay[i];
-    if (result.incoming > 0) result.meanExcitation = energySum / result.incoming;
-    if (unbroken > 0) result.temperature = result.GetTemperature(unbrokenEnergy / unbroken);
-    if (result.decay[DecayChannel::Fission] > 0) result.fissionExcitation = fissionEnergy / result.decay[DecayChannel::Fission];
+    if (result.incoming > 0) result.meanExcitation = sums.energy / result.incoming;
+    if (sums.unbroken > 0) result.temperature = result.GetTemperature(sums.unbrokenHeat / sums.unbroken);
+    if (const double fission = result.decay[DecayChannel::Fission]; fission > 0)
+        result.fissionExcitation = sums.fissionEnergy / fission;
     if (result.residue > 0) {
-        result.emittedNucleons = nucleons / result.residue;
-        result.emittedNeutrons = neutrons / result.residue;
+        result.emittedNucleons = sums.nucleons / result.residue;
+        result.emittedNeutrons = sums.neutrons / result.residue;
     }
     run.totalResidue += result.residue;
     for (int i = 0; i < DecayChannel::Count; i++) run.channelTotal[i] += result.decay[i];
@@ -292,15 +349,7 @@ bool Cascade::Go(RunMonitor* monitor)
             monitor->Report(100.0 * (highestA - A) / highestA, "A = " + std::to_string(A));
             if (monitor->StopRequested()) return false;
         }
-        for (int Z = std::min(maxZ, A); Z >= std::max(task.lastZ, A - maxN); Z--) {
-            std::unique_ptr<Population>& place = GetPlace(Z, A - Z);
-            if (!place) continue;
-            std::unique_ptr<Population> population = std::move(place);
-            double content = 0;
-            for (double part : population->content) content += part;
-            if (content > 0) Decay(SCelement(Celement(Z, A - Z, -1, false), settings, task.angularMomentum), *population);
-            unused.push_back(std::move(population));
-        }
+        for (int Z = std::min(maxZ, A); Z >= std::max({task.lastZ, A - maxN, 0}); Z--) DecayNucleus(Z, A - Z);
     }
     return true;
 }

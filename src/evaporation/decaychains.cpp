@@ -13,7 +13,7 @@ class DecayChains {
 public:
     // The nuclei below lastZ don't count: what becomes one ends there.
     DecayChains(const Beginning& begin, const EvaporationSettings& settings, double angularMomentum = 0, int lastZ = 1)
-        : bins(settings.NPevaporation, begin.GetHighestEnergy()), spectrum(settings)
+        : bins(settings.NPevaporation, begin.GetHighestEnergy())
     {
         for (const Beginning::Source& source : begin.sources) {
             maxZ = std::max(maxZ, source.Z);
@@ -37,7 +37,8 @@ public:
                 const SCelement& nucleus = chain.back();
                 for (int k = 0; k < nucleus.GetOpenCount(); k++) {
                     const int i = nucleus.GetOpenChannel(k);
-                    const double rest = E - nucleus.separationEnergy[i] - nucleus.coulombBarrier[i];
+                    // What tunnels through half of the barrier is too rare to count in a mean.
+                    const double rest = E - nucleus.separationEnergy[i] - nucleus.coulombBarrier[i] / 2;
                     double& energy = reach[GetPlace(Z - EmittedParticles[i].Z, A - Z - EmittedParticles[i].N)];
                     energy = std::max(energy, rest);
                 }
@@ -46,13 +47,13 @@ public:
 
     bool Calculate(RunMonitor* monitor = nullptr);    // false when stopped
 
+    const EnergyBins& GetBins() const { return bins; }
     MeanEmission Get(int Z, int N, double energy_MeV) const { return fates[index[GetPlace(Z, N)]][bins.Find(energy_MeV)]; }
 
 private:
     std::size_t GetPlace(int Z, int N) const { return static_cast<std::size_t>(Z) * (maxN + 1) + N; }
 
     EnergyBins bins;
-    ParticleSpectrum spectrum;
     int maxZ = 0, maxN = 0;
     std::vector<SCelement> chain;
     std::vector<int> index;                          // place -> chain, -1
@@ -61,8 +62,10 @@ private:
 
 bool DecayChains::Calculate(RunMonitor* monitor)
 {
+    ParticleSpectra spectra;
+    spectra.tail = 3e-3;    // enough for mean values
     for (std::size_t c = chain.size(); c-- > 0;) {
-        const SCelement& nucleus = chain[c];
+        const SCelement nucleus = chain[c];    // a copy: the tables that it works out go with it
         const int Z = nucleus.GetZ(), N = nucleus.GetN();
         if (monitor && c % 64 == 0) {
             monitor->Report(100.0 * (chain.size() - c) / chain.size(), "A = " + std::to_string(Z + N));
@@ -70,26 +73,27 @@ bool DecayChains::Calculate(RunMonitor* monitor)
         }
         for (std::size_t bin = 0; bin < fates[c].size(); bin++) {
             const double E = bins.GetCentre(static_cast<int>(bin));
-            if (E - nucleus.GetRotationEnergy() < nucleus.GetEnergyThreshold(true)) continue;
-            const SCelement::Widths widths = nucleus.FinalWidths(E);
+            if (!nucleus.CanDecay(E)) continue;
+            const SCelement::Widths widths = nucleus.FinalWidths(E, &spectra);
             MeanEmission& mean = fates[c][bin];
             mean.fission = widths.share[DecayChannel::Fission];
             for (int k = 0; k < nucleus.GetOpenCount(); k++) {
                 const int i = nucleus.GetOpenChannel(k);
-                if (widths.share[i] <= 0) continue;
+                if (widths.share[i] < 1e-6) continue;
                 const EmittedParticle& particle = EmittedParticles[i];
                 mean.nucleons += widths.share[i] * (particle.Z + particle.N);
                 mean.neutrons += widths.share[i] * particle.N;
                 const int daughter = index[GetPlace(Z - particle.Z, N - particle.N)];
                 if (daughter < 0) continue;
                 const std::vector<MeanEmission>& later = fates[daughter];
-                const double share = widths.share[i] / spectrum.count;
-                spectrum.ForEachClass(nucleus, widths, i, [&](double, double rest_MeV) {
+                const double scale = widths.share[i] / spectra.total[i];
+                for (const EmissionStep& step : spectra.steps[i]) {
+                    const double share = scale * step.weight, rest_MeV = step.heat_MeV + nucleus.GetDaughterRotation(i);
                     const MeanEmission& rest = later[std::min<std::size_t>(bins.Find(rest_MeV), later.size() - 1)];
                     mean.nucleons += share * rest.nucleons;
                     mean.neutrons += share * rest.neutrons;
                     mean.fission += share * rest.fission;
-                });
+                }
             }
         }
     }
@@ -102,15 +106,13 @@ std::vector<MeanEmission> GetMeanEmission(const std::vector<ExcitedNucleus>& nuc
                                           double angularMomentum)
 {
     Beginning begin;
-    for (const ExcitedNucleus& nucleus : nuclei) {
-        begin.sources.push_back({nucleus.Z, nucleus.N, nucleus.crossSection_mb, static_cast<int>(begin.samples.size())});
-        begin.samples.push_back(SampleWindow(nucleus));
-    }
+    for (const ExcitedNucleus& nucleus : nuclei) begin.AddWindow(nucleus);
     DecayChains chains(begin, settings, angularMomentum);
     chains.Calculate();
+    for (std::vector<SampledEnergy>& sample : begin.samples) sample = Gather(sample, chains.GetBins());
     std::vector<MeanEmission> result(nuclei.size());
     for (std::size_t i = 0; i < nuclei.size(); i++)
-        for (const SampledEnergy& sample : begin.samples[i]) {
+        for (const SampledEnergy& sample : begin.samples[begin.sources[i].sample]) {
             const MeanEmission mean = chains.Get(nuclei[i].Z, nuclei[i].N, sample.energy_MeV);
             result[i].nucleons += sample.weight * mean.nucleons;
             result[i].neutrons += sample.weight * mean.neutrons;

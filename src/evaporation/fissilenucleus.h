@@ -2,6 +2,8 @@
 
 #include "nucdata/element.h"
 
+#include <vector>
+
 // A nucleus that fissions at an excitation energy.
 class FissileNucleus : public Celement {
 public:
@@ -20,6 +22,10 @@ public:
     // k (MeV) of the liquid-drop potential k (n - N/2)^2 against the neutron number n of a fragment.
     double GetLDCurvature() const;
 };
+
+// The nuclei and energies that one prefragment stands for when its excitation energy has this standard deviation. They
+// share its cross section and have its mean energy. Without a width it stands for itself.
+std::vector<FissileNucleus> SpreadOverPrefragments(const FissileNucleus& mean, double width_MeV);
 
 // The fissile nucleus that stands for one region of excitation energies in abrasion-fission.
 class AF_FissileNucleus : public FissileNucleus {

@@ -37,6 +37,7 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
         present.nucleusCode = nucleus->GetCode();
         present.crossSection_mb = nucleus->crossSection_mb;
         present.excitation_MeV = nucleus->excitation_MeV;
+        present.width_MeV = nucleus->width_MeV;
     }
     present.oddEven = options.OddEvenCorrections;
     present.postScission = options.PostScissionEvaporation;
@@ -72,7 +73,7 @@ bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
            (old.energy_MeVu < 0 || now.energy_MeVu < 0 || IsWithin(now.energy_MeVu, old.energy_MeVu, 0.9, 1.1)) &&
            old.mechanism == now.mechanism &&
            (now.nucleusCode == 0 || (old.nucleusCode == now.nucleusCode && old.crossSection_mb == now.crossSection_mb &&
-                                     old.excitation_MeV == now.excitation_MeV)) &&
+                                     old.excitation_MeV == now.excitation_MeV && old.width_MeV == now.width_MeV)) &&
            old.oddEven == now.oddEven && old.postScission == now.postScission &&
            old.functionPoints == now.functionPoints && old.txeMethod == now.txeMethod &&
            old.barrierMode == now.barrierMode && old.barrierFactor == now.barrierFactor &&
@@ -132,6 +133,7 @@ bool BuildAbrasionFissionCS(CachedFission& model, int region, RunMonitor* monito
     const AF_FissileNucleus& nucleus = AbrasionFissionRegions().nuclei[std::clamp(region, 0, 2)];
     auto yields = std::make_unique<FissionCS>(nucleus, Mechanism::AbrasionFissionLow + region);
     yields->SetExcitationEnergy(nucleus.excitation_MeV);
+    yields->SetSpread(nucleus.width_MeV);
     yields->SetCrossSection(std::max(nucleus.crossSection_mb, 0.0));
     if (!yields->ComputeZNYields(2, 200, monitor)) return false;
     model.yields = std::move(yields);

@@ -23,7 +23,7 @@ private:
         Compound target;
         double thickness_mgcm2 = 0, energy_MeVu = -1;
         int mechanism = 0, nucleusCode = 0;
-        double crossSection_mb = 0, excitation_MeV = 0;    // of the nucleus
+        double crossSection_mb = 0, excitation_MeV = 0, width_MeV = 0;    // of the nucleus
         int oddEven = 0, postScission = 0, functionPoints = 0, txeMethod = 0, barrierMode = 0;
         double suppression = 0, f = 0, sigma_MeV = 0, barrierFactor = 0;
         double manualExcitation_MeV = 0, manualCrossSection_mb = 0;

@@ -15,6 +15,9 @@
 
 namespace {
 
+// Fragments spin (hbar); what the rotation holds goes into gamma rays. Wilhelmy et al., PRC 5 (1972) 2041.
+constexpr double FragmentSpin = 7;
+
 // Number of states up to the energy U above the barrier, continued exponentially through it.
 double CountStates(double U, double a)
 {
@@ -31,7 +34,29 @@ double ShellEnergy(const FissionShell& shell, int n, int N)
 }
 
 // Energy (MeV) that it costs to move charges between two touching fragments is half of this times their number squared.
-constexpr double ChargeStiffness_MeV = 3.6;
+constexpr double ChargeStiffness_MeV = 2.7;
+
+// How the charge of a fragment of a given mass spreads around its mean. It oscillates between the two fragments, so
+// cold fission has a width too (Nifenecker, J. Physique Lett. 41 (1980) 47). Far out the energy runs short, and the
+// yields fall faster than a Gaussian. The numbers serve both the isotopic chains of Ramos et al., PRC 97 (2018) 054612,
+// and the rarest fragments of uranium beams.
+class ChargeDispersion {
+public:
+    ChargeDispersion(double aboveBarrier_MeV, int A) : reachSquared(1.6 + aboveBarrier_MeV / 17)
+    {
+        constexpr double coldWidth = 0.75, quantum_MeV = 2;
+        const double T = std::sqrt(aboveBarrier_MeV / FermiGasParameter(A));
+        width = coldWidth / std::sqrt(std::tanh(quantum_MeV / (2 * T)));
+    }
+    double GetWeight(double excess) const
+    {
+        return std::exp(-Sqr(excess / width) / 2 * (1 + Sqr(excess) / reachSquared));
+    }
+    double GetLargestExcess() const { return 5 * width; }
+
+private:
+    double width, reachSquared;
+};
 
 // Charge that a fragment of the mass A1 has more than its share when two liquid drops touch. The light one wins, as charge
 // is better off outside the large drop. Energies of Myers and Swiatecki, Ark. Fys. 36 (1967) 343, shapes of Wilkins,
@@ -84,6 +109,12 @@ void FissionCS::SetExcitationEnergy(double excitation_MeV)
 void FissionCS::SetCrossSection(double crossSection_mb)
 {
     fissile.crossSection_mb = crossSection_mb;
+    ResetState();
+}
+
+void FissionCS::SetSpread(double width_MeV)
+{
+    spread_MeV = width_MeV;
     ResetState();
 }
 
@@ -158,6 +189,60 @@ double FissionCS::GetMeanCharge(int n, int shell) const
     return unchanged + polarisation * fissile.GetA() / N;
 }
 
+// The fragments of this one nucleus at scission.
+void FissionCS::ComputeExcitedYields()
+{
+    if (!massYieldsValid) ComputeMassYields();
+    const int Z = fissile.GetZ(), N = fissile.GetN();
+    excited.Resize(Z, N);
+
+    const double E = EnergyAboveBarrier(fissile);
+    const ChargeDispersion dispersion(E, fissile.GetA());
+    // Of a given neutron number the charge varies more than of a given mass, as the mass goes with it.
+    const double stretch = static_cast<double>(fissile.GetA()) / N, reach = dispersion.GetLargestExcess() * stretch;
+    // Pairs survive cold fission; thermal fission of 235U shows about 24 percent more fragments of even charge.
+    const double pairing = oddEven ? 0.35 * std::exp(-E / 3) : 0;
+    const double pairingZ = fissile.IsEvenZ() ? pairing : 0, pairingN = fissile.IsEvenN() ? pairing / 4 : 0;
+
+    double sum = 0;
+    std::vector<double> weights(std::max(Z, 0));
+    for (int n = 1; n < N; n++)
+        for (int mode = -1; mode < 2; mode++) {
+            const double part = mode < 0 ? split[n].symmetric : split[n].shell[mode];
+            if (part <= 0) continue;
+            const double mean = GetMeanCharge(n, mode);
+            const int first = std::max(static_cast<int>(mean - reach), 1);
+            const int last = std::min(static_cast<int>(mean + reach) + 1, Z - 1);
+            double norm = 0;
+            for (int z = first; z <= last; z++) norm += weights[z] = dispersion.GetWeight((z - mean) / stretch);
+            if (norm <= 0) continue;
+            for (int z = first; z <= last; z++) {
+                const double parity = (1 + (z % 2 ? -pairingZ : pairingZ)) * (1 + (n % 2 ? -pairingN : pairingN));
+                const double value = part * weights[z] / norm * parity;
+                excited.Add(z, n, value);
+                sum += value;
+            }
+        }
+
+    const double scale = sum > 0 ? 2 * fissile.crossSection_mb / sum : 0;
+    for (int z = 1; z < Z; z++)
+        for (int n = 1; n < N; n++) excited.Set(z, n, excited.GetValue(z, n) * scale);
+}
+
+void FissionCS::SumOverPrefragments()
+{
+    excited.Resize(fissile.GetZ(), fissile.GetN());
+    for (const FissileNucleus& nucleus : SpreadOverPrefragments(fissile, spread_MeV)) {
+        FissionCS part(nucleus, mechanism);
+        part.fissile = nucleus;
+        part.oddEven = oddEven;
+        part.ComputeExcitedYields();
+        for (int z = 1; z < fissile.GetZ(); z++)
+            for (int n = 1; n < fissile.GetN(); n++) excited.Add(z, n, part.excited.GetValue(z, n));
+        prefragments.push_back(std::move(part));
+    }
+}
+
 bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
 {
     if (yieldsValid && Zmin >= firstZ && Zmax <= lastZ) return true;
@@ -166,42 +251,11 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
     firstZ = Zmin;
     lastZ = Zmax;
     yieldsValid = false;
-    excited.Resize(Z, N);
-
-    const double E = EnergyAboveBarrier(fissile);
-    const double T = std::max(std::sqrt(std::max(E, 1.0) / FermiGasParameter(fissile.GetA())), 0.5);
-    // Of a given mass the charge varies by 0.45 units in cold fission (Lang et al., Nucl. Phys. A345 (1980) 34); of a given
-    // neutron number it varies more, as the mass goes with it.
-    const double width = std::max(std::sqrt(T / ChargeStiffness_MeV), 0.45) * fissile.GetA() / N;
-    // Pairs survive cold fission; thermal fission of 235U shows about 24 percent more fragments of even charge.
-    const double pairing = oddEven ? 0.35 * std::exp(-E / 3) : 0;
-    const double pairingZ = fissile.IsEvenZ() ? pairing : 0, pairingN = fissile.IsEvenN() ? pairing / 4 : 0;
-
-    double sum = 0;
-    for (int n = 1; n < N; n++)
-        for (int mode = -1; mode < 2; mode++) {
-            const double part = mode < 0 ? split[n].symmetric : split[n].shell[mode];
-            if (part <= 0) continue;
-            const double mean = GetMeanCharge(n, mode);
-            const int first = std::max(static_cast<int>(mean - 6 * width), 1);
-            const int last = std::min(static_cast<int>(mean + 6 * width) + 1, Z - 1);
-            double norm = 0;
-            for (int z = first; z <= last; z++) norm += std::exp(-Sqr((z - mean) / width) / 2);
-            if (norm <= 0) continue;
-            for (int z = first; z <= last; z++) {
-                const double parity = (1 + (z % 2 ? -pairingZ : pairingZ)) * (1 + (n % 2 ? -pairingN : pairingN));
-                const double value = part * std::exp(-Sqr((z - mean) / width) / 2) / norm * parity;
-                excited.Add(z, n, value);
-                sum += value;
-            }
-        }
-
-    const double scale = sum > 0 ? 2 * fissile.crossSection_mb / sum : 0;
+    prefragments.clear();
+    SumOverPrefragments();
     for (int z = 1; z < Z; z++)
-        for (int n = 1; n < N; n++) {
-            const double value = excited.GetValue(z, n) * scale;
-            excited.Set(z, n, z < Zmin || z > Zmax || value < GetSmallestYield() ? 0 : value);
-        }
+        for (int n = 1; n < N; n++)
+            if (z < Zmin || z > Zmax || excited.GetValue(z, n) < GetSmallestYield()) excited.Set(z, n, 0);
 
     if (!EvaporateFragments(Zmin, Zmax, monitor)) {
         excited.Resize(-1, -1);
@@ -227,45 +281,51 @@ bool FissionCS::ComputeZNYields(int Zmin, int Zmax, RunMonitor* monitor)
     return true;
 }
 
+ExcitedNucleus FissionCS::GetExcitedFragment(int z, int n) const
+{
+    // In steps, so that many fragments have the same window.
+    const double energy = std::round(ShareFragmentExcitation(Celement(z, n)).fragment_MeV * 5) / 5;
+    const double halfWidth = 1.1774 * Options().FisEXsigma;
+    return {z, n, excited.GetValue(z, n), energy - halfWidth, energy + halfWidth, WindowShape::Skewed};
+}
+
 bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
 {
     const int Z = fissile.GetZ(), N = fissile.GetN();
-    for (FissionCSmatrix* matrix : {&nucleonsIn, &neutronsIn, &nucleonsOut, &neutronsOut}) matrix->Resize(Z, N);
+    for (FissionCSmatrix* matrix : {&nucleonsIn, &neutronsIn}) matrix->Resize(Z, N);
+    emission.reset();
+    fragments.clear();
     final = excited;
     if (!postScission) return true;
 
-    std::vector<ExcitedNucleus> fragments;
-    int possible = 0;
+    int possible = 0, allKept = 0;
     for (int z = std::max(Zmin, 1); z <= std::min(Zmax, Z - 1); z++) {
         int kept = 0;
         for (int n = 1; n < N; n++) {
             possible++;
-            const double value = excited.GetValue(z, n);
-            if (value <= 0) continue;
+            if (excited.GetValue(z, n) <= 0) continue;
             kept++;
-            const double energy = ShareFragmentExcitation(Celement(z, n)).fragment_MeV;
-            const double halfWidth = 1.1774 * Options().FisEXsigma;
-            fragments.push_back({z, n, value, energy - halfWidth, energy + halfWidth, WindowShape::Gaussian});
+            for (const FissionCS& part : prefragments)
+                if (part.excited.GetValue(z, n) > 1e-4 * GetSmallestYield())
+                    fragments.push_back(part.GetExcitedFragment(z, n));
         }
         if (!monitor) continue;
-        const double killed = 100 - 100.0 * fragments.size() / possible;
+        allKept += kept;
+        const double killed = 100 - 100.0 * allKept / possible;
         monitor->Report(5.0 * z / Z, Format("Calculating  Z=%d    NumN=%d     Killed=%.1f%%", z, kept, killed));
         if (monitor->StopRequested()) return false;
     }
     if (fragments.empty()) return true;
 
-    EvaporationSettings settings = Settings().evaporation;
+    EvaporationSettings& settings = fragmentSettings = Settings().evaporation;
     for (int i = 0; i < DecayChannel::Count; i++)
         settings.channel[i] = i == DecayChannel::Neutron || i == DecayChannel::Proton || i == DecayChannel::Alpha;
     settings.NPevaporation = fineGrid ? 32 : 16;
 
-    // Fragments spin; what the rotation holds goes into gamma rays. Wilhelmy et al., PRC 5 (1972) 2041.
-    constexpr double spin = 7;
-
     AblationTask task;
     task.mode = AblationMode::InitialSet;
     task.initialSet = fragments;
-    task.angularMomentum = spin;
+    task.angularMomentum = FragmentSpin;
     const ManagementAbrationAblation run(task, monitor, settings);
     if (run.WasStopped()) return false;
     final.Resize(Z, N);
@@ -277,12 +337,24 @@ bool FissionCS::EvaporateFragments(int Zmin, int Zmax, RunMonitor* monitor)
         nucleonsIn.Set(result.GetZ(), result.GetN(), result.emittedNucleons);
         neutronsIn.Set(result.GetZ(), result.GetN(), result.emittedNeutrons);
     }
-    const std::vector<MeanEmission> emission = GetMeanEmission(fragments, settings, spin);
-    for (std::size_t i = 0; i < fragments.size(); i++) {
-        nucleonsOut.Set(fragments[i].Z, fragments[i].N, emission[i].nucleons);
-        neutronsOut.Set(fragments[i].Z, fragments[i].N, emission[i].neutrons);
-    }
     return true;
+}
+
+const FissionCS::Emission& FissionCS::GetEmission() const
+{
+    if (emission) return *emission;
+    emission.emplace();
+    emission->nucleons.Resize(excited.GetMaxZ(), excited.GetMaxN());
+    emission->neutrons.Resize(excited.GetMaxZ(), excited.GetMaxN());
+    if (!yieldsValid || fragments.empty()) return *emission;
+    const std::vector<MeanEmission> means = GetMeanEmission(fragments, fragmentSettings, FragmentSpin);
+    for (std::size_t i = 0; i < fragments.size(); i++) {
+        const ExcitedNucleus& fragment = fragments[i];
+        const double share = fragment.crossSection_mb / excited.GetValue(fragment.Z, fragment.N);
+        emission->nucleons.Add(fragment.Z, fragment.N, share * means[i].nucleons);
+        emission->neutrons.Add(fragment.Z, fragment.N, share * means[i].neutrons);
+    }
+    return *emission;
 }
 
 double FissionCS::GetSmallestYield() const { return Options().FisCS_Global * fissile.crossSection_mb; }
@@ -304,17 +376,19 @@ double FissionCS::GetExcitedYield(int Z, int N)
     return excited.GetValue(Z, N);
 }
 
-// A fragment near a closed shell stays round, so the two are closer: asymmetric fission of uranium has 170.5 MeV, 6.5 more
-// than the systematics for long shapes (Wagemans, The Nuclear Fission Process, 1991).
+// Without shells the fragments are longer at scission than the systematics of all splits has them. One near a closed
+// shell stays round, so the two are closer; that fades as the nucleus gets more fissile. The sizes give the neutrons of
+// thorium to californium: Wagemans, The Nuclear Fission Process (1991).
 double FissionCS::GetScissionRepulsion(const Celement& fragment, const Celement& partner) const
 {
-    constexpr double compactness_MeV = 6.5;
+    const double fissility = Sqr(static_cast<double>(fissile.GetZ())) / fissile.GetA();
+    const double stretching_MeV = 4, compactness_MeV = std::clamp(12 - 1.7 * (fissility - 36), 0.0, 13.0);
     double shells = 0;
     if (const int n = fragment.GetN(); n < static_cast<int>(split.size())) {
         const double inShells = split[n].shell[0] + split[n].shell[1], all = inShells + split[n].symmetric;
         if (all > 0) shells = inShells / all;
     }
-    return CoulombBarrierFromRadii(fragment, partner) + compactness_MeV * shells;
+    return CoulombBarrierFromRadii(fragment, partner) - stretching_MeV + compactness_MeV * shells;
 }
 
 FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) const
@@ -329,11 +403,12 @@ FissionCS::Shares FissionCS::ShareFragmentExcitation(const Celement& fragment) c
         if (Options().FisTXEmethod == 0) total = std::max(total, atHand - GetScissionRepulsion(fragment, result.partner));
         total = std::min(total, std::max(atHand, 0.0));
     }
-    // Heat spreads evenly; deformation goes to the softer fragment, as one with closed shells stays round.
+    // Heat spreads evenly; deformation goes to the softer fragment, as one with closed shells stays round
+    // until the heat has washed them out.
     const double heat = std::clamp(fissile.excitation_MeV - FissionBarrierOf(fissile), 0.0, total);
     ShareExcitationBetweenFragments(fragment, result.partner, heat, result.fragment_MeV, result.partner_MeV);
-    const double softness1 = LevelDensityParameter(fragment, 0, NuclearShape::GroundState);
-    const double softness2 = LevelDensityParameter(result.partner, 0, NuclearShape::GroundState);
+    const double softness1 = LevelDensityParameter(fragment, heat, NuclearShape::GroundState);
+    const double softness2 = LevelDensityParameter(result.partner, heat, NuclearShape::GroundState);
     result.fragment_MeV += (total - heat) * softness1 / (softness1 + softness2);
     result.partner_MeV = total - result.fragment_MeV;
     return result;

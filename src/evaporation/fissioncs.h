@@ -1,8 +1,10 @@
 #pragma once
 
+#include "evaporation/excitednucleus.h"
 #include "evaporation/fissilenucleus.h"
 #include "platform/options.h"
 
+#include <optional>
 #include <vector>
 
 struct RunMonitor;
@@ -19,7 +21,11 @@ public:
     {
         if (Z >= 0 && Z <= maxZ && N >= 0 && N <= maxN) values[static_cast<std::size_t>(Z) * (maxN + 1) + N] += value;
     }
-    void Set(int Z, int N, double value) { Add(Z, N, value - GetValue(Z, N)); }
+    void Set(int Z, int N, double value)
+    {
+        Add(Z, N, -GetValue(Z, N));
+        Add(Z, N, value);
+    }
     int GetMaxZ() const { return maxZ; }
     int GetMaxN() const { return maxN; }
     double GetSum() const;
@@ -44,6 +50,9 @@ public:
     // Every change makes the yields stale.
     void SetExcitationEnergy(double excitation_MeV);
     void SetCrossSection(double crossSection_mb);
+    // The yields cover the prefragments that the nucleus stands for with this width of its excitation energy (see
+    // SpreadOverPrefragments). The energies of ShareFragmentExcitation stay those of the one nucleus.
+    void SetSpread(double width_MeV);
     void SetOddEvenCorrections(bool on);
     void SetPostScissionEvaporation(bool on);
     void SetFinePostScissionGrid(bool on);
@@ -72,8 +81,8 @@ public:
     const FissionCSmatrix& GetExcitedYields() const { return excited; }
     const FissionCSmatrix& GetNucleonsIn() const { return nucleonsIn; }
     const FissionCSmatrix& GetNeutronsIn() const { return neutronsIn; }
-    const FissionCSmatrix& GetNucleonsOut() const { return nucleonsOut; }
-    const FissionCSmatrix& GetNeutronsOut() const { return neutronsOut; }
+    const FissionCSmatrix& GetNucleonsOut() const { return GetEmission().nucleons; }
+    const FissionCSmatrix& GetNeutronsOut() const { return GetEmission().neutrons; }
 
     // Excitation energy of a fragment and of its partner once they are round again: what they lose by evaporation.
     struct Shares {
@@ -87,16 +96,29 @@ private:
     int mechanism;
     bool oddEven, postScission, fineGrid = false;
     bool massYieldsValid = false, yieldsValid = false;
+    double spread_MeV = 0;
+    std::vector<FissionCS> prefragments;   // of the spread, with their excited fragments only
     int firstZ = 2, lastZ = 200;
     int yieldCount = 0;
     struct ModeYields {
         double symmetric, shell[2];
     };
+    void ComputeExcitedYields();
+    void SumOverPrefragments();
+    ExcitedNucleus GetExcitedFragment(int z, int n) const;
     double GetMeanCharge(int n, int shell) const;
     double GetScissionRepulsion(const Celement& fragment, const Celement& partner) const;    // MeV
     double GetSmallestYield() const;       // mb; rarer fragments don't count
     std::vector<ModeYields> split;         // probability by neutron number of a fragment
-    FissionCSmatrix excited, final, nucleonsIn, neutronsIn, nucleonsOut, neutronsOut;
+    FissionCSmatrix excited, final, nucleonsIn, neutronsIn;
+    // What the excited fragments emit. No rate needs it, so it is worked out when it is asked for.
+    struct Emission {
+        FissionCSmatrix nucleons, neutrons;
+    };
+    const Emission& GetEmission() const;
+    mutable std::optional<Emission> emission;
+    std::vector<ExcitedNucleus> fragments;
+    EvaporationSettings fragmentSettings;
     std::vector<double> initialNeutrons, neutrons, protons, masses;
 };
 

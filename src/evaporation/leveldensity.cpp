@@ -57,7 +57,10 @@ LevelModel::LevelModel(int Z, int N, NuclearShape shape, const EvaporationSettin
     }
     if (mode >= WithPairingAndShells && !saddle) {
         shell = GroundStateShellEnergy(Z, N);
-        shellFading = a / (0.4 * A13 * A);
+        // The gaps of deformed nuclei are narrower than those of spheres, so less heat washes them out. The energy
+        // makes the residues of cold fusion with lead as frequent as measured: Oganessian et al., PRC 64 (2001) 054606.
+        constexpr double deformedFading_MeV = 10;
+        shellFading = std::lerp(a / (0.4 * A13 * A), 1 / deformedFading_MeV, GetDeformedShellShare(Z));
     }
 }
 

@@ -13,6 +13,7 @@
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/user.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusiondepths.h"
 
 AblationRange& AblationRangeSettings()
@@ -86,32 +87,8 @@ AblationTask MakeFragmentation()
 
 AblationTask MakeFusionEvaporation()
 {
-    CalcFusionAtTargetDepths();
-    const auto& depths = FusionDepthTable();
-    AblationTask task;
-    task.mode = AblationMode::ExcitedNucleus;
-    C_fusion_compound& compound = FusionCompound();
-    compound.Set(Projectile(), TargetMaterial());
-    task.initial = compound;
-
-    // Between the energies at the front and at the back of the target; behind the depth where the beam falls below the
-    // barrier nothing fuses any more, and the cross section grows from there.
-    task.shape = WindowShape::Rectangle;
-    task.upper_MeV = std::max(depths[0].excitation_MeV, 0.);
-    task.lower_MeV = std::max(depths[2].excitation_MeV, 0.);
-    const double atBarrier = compound.GetBarrierHeight() + compound.GetQValue();
-    if (depths[2].eCm_MeV < compound.GetBarrierHeight() && atBarrier > task.lower_MeV && atBarrier < task.upper_MeV) {
-        task.lower_MeV = atBarrier;
-        task.shape = WindowShape::RisingTriangle;
-    }
-    if (task.upper_MeV - task.lower_MeV < 0.2) {
-        const double middle = (task.upper_MeV + task.lower_MeV) / 2;
-        task.lower_MeV = std::max(middle - 0.1, 0.);
-        task.upper_MeV = middle + 0.1;
-        task.shape = WindowShape::Rectangle;
-    }
-    task.crossSection_mb = std::max((depths[0].fusion_mb + 2 * depths[1].fusion_mb + depths[2].fusion_mb) / 4, 1e-12);
-    return task;
+    FusionCompound().Set(Projectile(), TargetMaterial());
+    return MakeFusionInTarget();
 }
 
 // The yields are those of the mean of the compound nuclei over the target. False when the user stopped it.

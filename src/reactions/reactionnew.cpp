@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "nucdata/collision/barrierspread.h"
 #include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
@@ -148,6 +149,7 @@ void ReactionNew::ComputeBarrier()
 {
     potential = FusionPotential(projectile.GetZ(), projectile.GetA(), target.GetZ(), target.GetA(), GetNuclearWell());
     barrier = potential.Barrier(0);
+    barrierHeights.clear();
     lCritical = FindLastWave(1024, [&](int l) { return potential.Barrier(l).hasPocket; });
     pocketEnergy = potential.Barrier(lCritical).height_MeV;
     if (eCm > 0) ComputeFusion();
@@ -159,9 +161,18 @@ FusionBarrier ReactionNew::BarrierForL(double l, bool searchRadius) const
     return {potential.Total(rInt, l), rInt, true};
 }
 
-double ReactionNew::GetBarrierTransmission(double l) const
+double ReactionNew::GetBarrierTransmission(double l) const { return GetTransmission(potential.Barrier(l).height_MeV); }
+
+double ReactionNew::GetMeanTransmission(int l) const
 {
-    const double height = potential.Barrier(l).height_MeV;
+    while (std::ssize(barrierHeights) <= l)
+        barrierHeights.push_back(potential.Barrier(barrierHeights.size()).height_MeV);
+    const BarrierSpread spread(projectile, target, barrier.height_MeV, barrier.radius_fm);
+    return std::min(spread.Average([&](double shift) { return GetTransmission(barrierHeights[l] + shift); }), 1.);
+}
+
+double ReactionNew::GetTransmission(double height) const
+{
     if (eCm > height) return 1;
     const double hOmega = Options().H_omega > 0 ? Options().H_omega : 3;
     return FermiFunction(2 * pi * (height - eCm) / hOmega);

@@ -3,6 +3,8 @@
 #include "nucdata/collision/basspotential.h"
 #include "nucdata/element.h"
 
+#include <vector>
+
 // A nucleus taking part in a fusion reaction, with its radii (fm).
 class Participant : public Celement {
 public:
@@ -40,6 +42,7 @@ public:
     double OuterTurningPoint(double energy_MeV, double l) const { return potential.OuterTurningPoint(energy_MeV, l); }
 
     double GetBarrierTransmission(double l) const;      // T(L): chance to pass the barrier
+    double GetMeanTransmission(int l) const;            // the same over the spread of barriers that capture has
     double PartialWaveTransmission(double l) const;     // P_CN(L): chance that a compound nucleus forms then
     double GetPartialWaveArea(double l) const;          // mb
     double SymmetricSplitBarrier() const;               // Coulomb barrier of two halves of the compound nucleus
@@ -75,6 +78,9 @@ public:
     int lDirect = 0;                                    // the first one that turns back outside the nuclei
 
 private:
+    double GetTransmission(double height_MeV) const;
+
     FusionPotential potential;
+    mutable std::vector<double> barrierHeights;         // by L, as far as they were asked for
     bool withFusion;
 };

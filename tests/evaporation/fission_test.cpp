@@ -76,7 +76,8 @@ TEST_F(BeamOnTarget, WellKnownFissions)
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
         const FissionCS yields = MakeYields(c.Z, c.A, c.excitation_MeV);
-        EXPECT_NEAR(2 * GetMean(yields, [&](int z, int n) { return yields.GetNeutronsOut().GetValue(z, n); }), c.neutrons, 0.6);
+        EXPECT_NEAR(2 * GetMean(yields, [&](int z, int n) { return yields.GetNeutronsOut().GetValue(z, n); }),
+                    c.neutrons, 0.2);
         double mass = 0, weight = 0;
         for (int z = 1; z < c.Z; z++)
             for (int n = 1; n < c.A - c.Z; n++)

@@ -42,7 +42,7 @@ struct RaySample {
 
 // Rays behind a block against the distributions that the record has just left there. The tolerances are relative.
 inline void CompareWithEngine(const Ccalc& record, BLOCK& block, double ofTransmission, double ofWidths,
-                              int rays = 60000)
+                              int rays = 60000, double ofEnergy = 0.01)
 {
     SCOPED_TRACE(block.GetName());
     const double transmission = CalcRateAfterBlock(record, &block, true) /
@@ -54,7 +54,7 @@ inline void CompareWithEngine(const Ccalc& record, BLOCK& block, double ofTransm
     const RaySample first(record, At(RayQuantity::Energy, &block), At(RayQuantity::Momentum, &block), rays);
     const RaySample second(record, At(RayQuantity::X, &block), At(RayQuantity::AngleY, &block), rays);
     EXPECT_NEAR(first.Transmission() / transmission, 1, ofTransmission);
-    EXPECT_NEAR(first.x.Mean() / energy, 1, 0.01);
+    EXPECT_NEAR(first.x.Mean() / energy, 1, ofEnergy);
     EXPECT_NEAR(first.y.Width() / momenta.GetSigma(), 1, ofWidths);
     EXPECT_NEAR(second.x.Width() / positions.GetSigma(), 1, ofWidths);
     EXPECT_NEAR(second.y.Width() / angles.GetSigma(), 1, ofWidths);

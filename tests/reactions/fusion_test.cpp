@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "beamontarget.h"
+#include "nucdata/collision/barrierspread.h"
 #include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 #include "reactions/reactionnew.h"
@@ -29,14 +30,14 @@ TEST_F(Fusion, BassBarriers)
         EXPECT_NEAR(fusion.barrier_MeV, c.barrier, 0.006);
         EXPECT_NEAR(fusion.barrierRadius_fm, c.radius, 0.006);
         EXPECT_NEAR(fusion.classical_mb, c.crossSection, 1);
-        EXPECT_NEAR(fusion.quantum_mb, c.crossSection, 0.03 * c.crossSection);
+        EXPECT_NEAR(fusion.quantum_mb / c.crossSection, 1.04, 0.03) << "the mean barrier is 0.8 percent lower";
         EXPECT_EQ(fusion.crossSection_mb, fusion.quantum_mb);
     }
 
     const Celement oxygen(8, 8), lead(82, 126);
     const BassFusion below = BassFusionCrossSection(oxygen, lead, 76, 0, BarrierTransmission::Classical);
     EXPECT_EQ(below.classical_mb, 0);
-    EXPECT_NEAR(below.quantum_mb, 2.45, 0.02);
+    EXPECT_GT(below.quantum_mb, 3 * 2.45) << "one parabolic barrier lets 2.45 mb through";
     EXPECT_EQ(BassFusionCrossSection(oxygen, lead, 76, -76.1, BarrierTransmission::Classical).quantum_mb, 0)
         << "no energy for the compound nucleus";
 }
@@ -78,9 +79,13 @@ TEST_F(Fusion, AngularMomenta)
     // Near the barrier the sum over the partial waves is the closed form.
     reaction.SetCMEnergy(165);
     double sum = 0;
+    const BarrierSpread spread(reaction.projectile, reaction.target, reaction.barrier.height_MeV,
+                               reaction.barrier.radius_fm);
     for (int l = 0; l < 300; ++l) {
         const double height = reaction.barrier.height_MeV + reaction.CentrifugalPotential(reaction.barrier.radius_fm, l);
-        sum += reaction.GetPartialWaveArea(l) / (1 + std::exp(2 * M_PI * (height - reaction.eCm) / 3));
+        sum += spread.Average([&](double shift) {
+            return reaction.GetPartialWaveArea(l) / (1 + std::exp(2 * M_PI * (height + shift - reaction.eCm) / 3));
+        });
     }
     EXPECT_NEAR(sum / reaction.fusion.quantum_mb, 1, 0.02);
 }

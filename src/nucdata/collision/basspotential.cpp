@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "nucdata/collision/barrierspread.h"
 #include "nucdata/constants.h"
 #include "nucdata/element.h"
 #include "nucdata/kinematics.h"
@@ -176,6 +177,12 @@ BassFusion BassFusionCrossSection(const Celement& projectile, const Celement& ta
     const FusionBarrier barrier = potential.Barrier(0);
     const double hOmega = Options().H_omega > 0 ? Options().H_omega : 3;
 
+    const BarrierSpread spread(projectile, target, barrier.height_MeV, barrier.radius_fm);
+    const auto quantum = [&](double r) {
+        const double height = potential.Total(r, 0);
+        return spread.Average([&](double shift) { return WongCrossSection(eCm, height + shift, r, hOmega); });
+    };
+
     BassFusion result;
     result.barrier_MeV = barrier.height_MeV;
     result.barrierRadius_fm = result.fusionRadius_fm = barrier.radius_fm;
@@ -184,9 +191,12 @@ BassFusion BassFusionCrossSection(const Celement& projectile, const Celement& ta
     if (open) {
         double classicalRadius, quantumRadius;
         result.classical_mb = potential.ClassicalCrossSection(eCm, barrier, &classicalRadius);
-        result.quantum_mb = SmallestArea(
+        // The distance that limits fusion is the same for all barriers.
+        SmallestArea(
             potential.TouchingRadius(), barrier.radius_fm,
-            [&](double r) { return WongCrossSection(eCm, potential.Total(r, 0), r, hOmega); }, &quantumRadius);
+            [&](double r) { return WongCrossSection(eCm, potential.Total(r, 0) + spread.GetMeanShift(), r, hOmega); },
+            &quantumRadius);
+        result.quantum_mb = quantum(quantumRadius);
         const bool classical = shape == BarrierTransmission::Classical;
         result.crossSection_mb = classical ? result.classical_mb : result.quantum_mb;
         result.fusionRadius_fm = classical ? classicalRadius : quantumRadius;
@@ -203,7 +213,7 @@ BassFusion BassFusionCrossSection(const Celement& projectile, const Celement& ta
         if (!open) return 0.;
         if (shape == BarrierTransmission::Classical)
             return std::max(10 * std::numbers::pi * r * r * (1 - potential.Total(r, 0) / eCm), 0.);
-        return WongCrossSection(eCm, potential.Total(r, 0), r, hOmega);
+        return quantum(r);
     });
     fill(potentialCurve, "BassV", "MeV", [&](double r) { return potential.Total(r, 0); });
     return result;

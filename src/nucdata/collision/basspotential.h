@@ -59,7 +59,7 @@ struct BassFusion {
     double barrierRadius_fm = 0;    // where the potential has its maximum
     double crossSection_mb = 0;     // of the chosen shape
     double classical_mb = 0;        // sharp cut-off: 0 below the barrier
-    double quantum_mb = 0;          // parabolic barrier: smooth through it
+    double quantum_mb = 0;          // parabolic barriers of a BarrierSpread: smooth through them
 };
 
 enum class BarrierTransmission { Classical = 0, QuantumMechanical = 1 };

@@ -243,17 +243,21 @@ double RotationFactor(int A, int Z, double L)
 
 }
 
+double GetDeformedShellShare(int Z)
+{
+    const double x = std::clamp((Z - 92) / 6.0, 0.0, 1.0);
+    return x * x * (3 - 2 * x);
+}
+
 double GroundStateShellEnergy(int Z, int N)
 {
-    double energy = GetMassFormulaCorrection(Celement(Z, N, -1, false));
+    const double spherical = GetMassFormulaCorrection(Celement(Z, N, -1, false)), share = GetDeformedShellShare(Z);
+    if (share == 0) return spherical;
     // The mass formula smooths the shells of deformed nuclei beyond uranium away, but without them fermium and nobelium would
-    // fission at once. The depth makes the residues of 48Ca and 40Ar on lead as frequent as measured: Oganessian et al.,
-    // PRC 64 (2001) 054606 and Nucl. Phys. A239 (1975) 353.
-    if (Z > 92) {
-        const double x = std::min((Z - 92) / 8.0, 1.0);
-        energy -= 3.1 * x * x * (3 - 2 * x) * std::exp(-(N - 156.0) * (N - 156.0) / (22.0 * 22.0));
-    }
-    return energy;
+    // fission at once. They are deepest at the gap of 152 neutrons: Moeller et al., At. Data Nucl. Data Tables 59
+    // (1995) 185.
+    const double distance = (N - 152) / (N < 152 ? 9.5 : 20.0);    // further gaps follow above it
+    return (1 - share) * spherical - share * 4.0 / (1 + distance * distance);
 }
 
 double Fissility(int A, int Z) { return A > 0 ? 0.019655 * Z * Z / A / AsymmetryFactor(A, Z) : 0; }

@@ -33,5 +33,7 @@ double MacroscopicBarrier(int A, int Z, BarrierModel model, double L = 0);
 
 // Shell energy of the ground state (MeV), negative where shells bind: what a barrier gains and a hot nucleus loses.
 double GroundStateShellEnergy(int Z, int N);
+// How much of it is that of the deformed nuclei beyond uranium, 0 to 1.
+double GetDeformedShellShare(int Z);
 
 double Fissility(int A, int Z);                       // x of the rotating liquid drop; 1: no barrier left

@@ -2,6 +2,9 @@
 
 #include <cstdio>
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace {
 
 struct Orbital {
@@ -38,4 +41,11 @@ std::optional<SubLevel> Shell::GetLevelOfNucleon(int number)
         filled += capacity;
     }
     return {};
+}
+
+int Shell::CountValence(int number)
+{
+    int least = number;
+    for (int magic : {2, 8, 20, 28, 50, 82, 126, 184}) least = std::min(least, std::abs(number - magic));
+    return least;
 }

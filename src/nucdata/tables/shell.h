@@ -17,4 +17,5 @@ struct SubLevel {
 // The order in which protons or neutrons fill the shells of a spherical nucleus.
 namespace Shell {
 std::optional<SubLevel> GetLevelOfNucleon(int number);    // 1 to 200
+int CountValence(int number);                             // particles or holes up to the nearest closed shell
 }

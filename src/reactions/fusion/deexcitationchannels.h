@@ -39,7 +39,8 @@ struct ChannelCrossSections {
     double fission = 0;    // at any step
 };
 
-// The rates know no angular momentum. Multiplied by the factor they become the sum over all waves.
+// The rates count the compound nuclei without regard to the angular momentum, and those of fusion-fission let them
+// decay without it. Multiplied by the factor they become the sum over all waves.
 struct RateCorrection {
     RateCorrection(FusionMode mode, const ReactionNew& reaction, const PartialWaves& waves,
                    const DeexcitationChannels& channels);

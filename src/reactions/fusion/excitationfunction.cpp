@@ -5,6 +5,7 @@
 #include "platform/novalue.h"
 #include "platform/remainingtime.h"
 #include "platform/text.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/reactionnew.h"
 
 #include <algorithm>
@@ -31,22 +32,28 @@ EnergyLine LineOf(const C_fusion_compound& compound, FusionEnergyAxis axis)
 
 // Lets so many compound nuclei decay. False when the user stopped it.
 bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double fusion_mb, const Celement& product,
-           bool fissionFragment, RunMonitor* monitor)
+           bool fissionFragment, bool withProduct, RunMonitor* monitor)
 {
     EvaporationSettings settings = Settings().evaporation;
     settings.channel[DecayChannel::Fission] = settings.channel[DecayChannel::Breakup] = 1;
     AblationTask task;
-    task.initial = reaction.compound;
+    if (fissionFragment) {    // as in their rates, these compound nuclei don't turn
+        task.initial = reaction.compound;
+        task.lower_MeV = reaction.excitation - 0.25;
+        task.upper_MeV = reaction.excitation + 0.25;
+        task.crossSection_mb = fusion_mb;
+    } else {
+        CompoundNuclei nuclei(reaction);
+        nuclei.Add(fusion_mb);
+        task = nuclei.MakeTask();
+    }
     task.lastZ = product.GetZ();
-    task.lower_MeV = reaction.excitation - 0.25;
-    task.upper_MeV = reaction.excitation + 0.25;
-    task.crossSection_mb = fusion_mb;
     const ManagementAbrationAblation run(task, monitor, settings);
     if (run.WasStopped()) return false;
     point.product = run.GetCrossSection(product.GetA(), product.GetZ());
     point.fission = std::min(run.GetTotalFission(), fusion_mb);
     point.breakup = std::min(run.GetTotalBreakup(), fusion_mb);
-    if (!fissionFragment) return true;
+    if (!fissionFragment || !withProduct) return true;
 
     point.product = 0;
     if (point.fission <= 0) return true;
@@ -101,7 +108,7 @@ ExcitationFunction CalcExcitationFunction(const C_fusion_compound& compound, con
         const double fusion_mb = choice.oneBarn ? 1000 : point.compound;
         if (!result.stopped && decays && fusion_mb > 0 && reaction.excitation > 0) {
             result.stopped = !progress.GoOn(result.points.size() - 1) ||
-                             !Decay(point, reaction, fusion_mb, result.product, fissionFragment && choice.residue,
+                             !Decay(point, reaction, fusion_mb, result.product, fissionFragment, choice.residue,
                                     progress.Inner());
             // Far above its peak a residue does not come back.
             largest = std::max(largest, point.product);

@@ -16,9 +16,9 @@ namespace {
 int FindLastTunnellingWave(const ReactionNew& reaction)
 {
     constexpr int highest = 4096;
-    const double negligible = 1e-5 * reaction.GetBarrierTransmission(0);
+    const double negligible = 1e-5 * reaction.GetMeanTransmission(0);
     int L = 0;
-    while (L < highest && reaction.GetBarrierTransmission(L + 1) > negligible) ++L;
+    while (L < highest && reaction.GetMeanTransmission(L + 1) > negligible) ++L;
     return L;
 }
 
@@ -60,7 +60,7 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
     for (int L = 0; L <= waves.lEnd; ++L) {
         const auto below = [&](double limit) { return FermiFunction((L - limit) / diffuseness); };
         const double area = reaction.GetPartialWaveArea(L), grazing = lMax > 0 ? below(lMax) : 0;
-        const double entering = area * (tunnelling ? reaction.GetBarrierTransmission(L) : grazing);
+        const double entering = area * (tunnelling ? reaction.GetMeanTransmission(L) : grazing);
 
         PartialWaves::Parts part{};
         part[Interaction] = std::max(entering, area * grazing);

@@ -313,7 +313,7 @@ TEST_F(ModelOptions, OfEvaporation)
         {"that at the saddle", D::OddEvenFission, "7", fission, Moves, manual + heavy},
         {"no tunnelling", D::Tunnelling, "", protons, Falls, manual + heavy},
         {"more tunnelling", D::BarrierCorrection, "8", protons, Rises, manual + heavy},
-        {"no unbound nuclei, automatic mode", D::Unbound, "", CrossSection(4, 8), Rises, With(e.avoidUnboundCS, 0)},
+        {"no unbound nuclei, automatic mode", D::Unbound, "", CrossSection(3, 5), Rises, With(e.avoidUnboundCS, 0)},
         {"no unbound nuclei, manual mode", D::Unbound, "", CrossSection(3, 5), Rises,
          manual + With(e.avoidUnboundCS, 0)},
         {"short-lived residues stay", D::AvoidShortLived, "", CrossSection(4, 8), Rises},

@@ -60,7 +60,8 @@ TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
     const OneDipole one(Mechanism::CoulombFission, Cproj(92, 146, 92, 80, 1, IntensityUnit::pnA), Foil(82, 20));
     for (BLOCK_Component& plane : one.dipole->planes)
         plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 50;
-    CompareWithEngine(one.Transmit(50, 82), *one.dipole, 0.1, 0.1);
+    // The mean energy lies between those of two caps of the sphere, and moves with their shares.
+    CompareWithEngine(one.Transmit(50, 82), *one.dipole, 0.1, 0.1, 60000, 0.015);
 }
 
 // The forward and the backward cap of the sphere pass; an ellipse has pi/4 of the rectangle's area.

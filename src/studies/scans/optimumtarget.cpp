@@ -1,0 +1,236 @@
+#include "studies/scans/optimumtarget.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_optic.h"
+#include "beamline/calcblock.h"
+#include "beamline/optics/lineoptics.h"
+#include "evaporation/fissioncompare.h"
+#include "nucdata/matter/chargestates.h"
+#include "platform/options.h"
+#include "plotdata/grid.h"
+#include "reactions/secondaryreactions.h"
+#include "studies/scans/lossfactors.h"
+#include "studies/scans/scanrun.h"
+#include "transport/area.h"
+#include "transport/captions.h"
+#include "transport/chargesearch.h"
+#include "transport/registry.h"
+#include "transport/transmission.h"
+
+using enum OptimumTarget::Quantity;
+
+namespace {
+
+constexpr double SteepestAngle_deg = 75;
+constexpr double LeastUnstopped_percent = 3.4;    // a target that lets less through is of no use, nor is a thicker one
+
+// Fission yields take long and change little with the thickness: those of the first point serve for all.
+class FrozenFissionYields {
+public:
+    explicit FrozenFissionYields(bool wanted) : wanted(wanted) {}
+    ~FrozenFissionYields()
+    {
+        if (frozen) SetRecalculation(true);
+    }
+    void Freeze()
+    {
+        if (wanted && !std::exchange(frozen, true)) SetRecalculation(false);
+    }
+
+private:
+    void SetRecalculation(bool on) const
+    {
+        for (int other = Mechanism::FusionFission; other <= Mechanism::AbrasionFissionHigh; ++other) {
+            const bool regions = Mechanism::IsAbrasionFission(other) && Mechanism::IsAbrasionFission(mechanism);
+            if (other != mechanism && !regions) continue;
+            CachedFission& model = FissionYieldModels(other);
+            model.settings.SetRecalcFlag(on);
+            if (on && !regions) model.yields.reset();
+        }
+    }
+    const int mechanism = Options().mechanism;
+    bool wanted, frozen = false;
+};
+
+class TargetScan {
+public:
+    TargetScan(OptimumTarget& scan, RunMonitor& monitor)
+        : scan(scan), settings(scan.settings), table(scan.table), monitor(monitor), yields(!settings.choice.energyDependent)
+    {
+    }
+
+    void Run()
+    {
+        Options().rateThreshold = 0;
+        Options().SecondaryReactions = secondary;
+        const int chargeStates = Options().chargeStatesOn;
+        if (settings.choice.chargeSearch) UseBareIons();
+        target.SetAngle(0);
+        if (settings.kept) TuneAround(*settings.kept);
+
+        const double useful_mgcm2 = CalcUsefulTargetThickness(Ccalc(SettingFragment()));
+        const double low = settings.angleVaries ? 0 : 0.001 * useful_mgcm2;
+        const double high = settings.angleVaries ? SteepestAngle_deg : 0.999 * useful_mgcm2;
+        table = ScanTable(LinearGrid(low, high, GetScanIntervals()), QuantityCount);
+        if (secondary) PrepareSecondaryTable(useful_mgcm2);
+        scan.stopped = scan.stopped ||
+                       !ForEachPoint(monitor, table.GetCount(), [&](int i, RunMonitor& inner) { return CalcPoint(i, inner); });
+        FindOptimum();
+
+        Options().chargeStatesOn = chargeStates;
+        if (!settings.choice.chargeSearch || scan.stopped || !HasValue(scan.optimum)) return;
+        scan.bestCharges = SettingFragment();
+        scan.bestChargesRate_pps = OptimizeChargeStates(nullptr, scan.bestCharges);
+    }
+
+private:
+    static void UseBareIons()
+    {
+        Options().chargeStatesOn = 0;
+        Creglage bare = SettingFragment();
+        bare.SetAllCharges(bare.GetZ());
+        UseAsSettingFragment(bare);
+        ResultColumns().Rebuild();
+    }
+
+    void PrepareSecondaryTable(double useful_mgcm2)
+    {
+        BeginSecondaryReactionScan();
+        if (!AreSecondaryReactionsPossible()) return;
+        const Creglage& fragment = SettingFragment();
+        target.SetThickness(useful_mgcm2, ThicknessUnit::MgCm2Path);
+        scan.noPrimaryCrossSection = CalcProductionCrossSection(Ccalc(fragment)).target < 1e-98;
+        scan.stopped = !ForEachPoint(monitor, 1, [&](int, RunMonitor& inner) {
+            SecondaryReactionsInTarget(SecondaryReactionMemory(), inner, target, SecondaryProcedure::OptimumTarget, fragment);
+            return !inner.StopRequested();
+        });
+    }
+
+    void SetTarget(double x)
+    {
+        if (!settings.angleVaries) return target.SetThickness(x, ThicknessUnit::MgCm2Path);
+        target.SetThickness(original.GetThicknessInUnit(ThicknessUnit::Micron), ThicknessUnit::Micron);
+        target.SetAngle(x);
+        if (Options().holdAngles) Blocks().Stripper().material.SetAngle(x);
+    }
+
+    bool Tune() const
+    {
+        if (!settings.kept) return TuneForSettingFragment() > 0;
+        RecalculateOptics();
+        return true;
+    }
+
+    bool CalcPoint(int i, RunMonitor& inner)
+    {
+        bool tuned = false;
+        if (!tooThick) {
+            SetTarget(table.x[i]);
+            tuned = Tune();
+            tooThick = tuned && !settings.kept && lastTuned && lastTuned->GetBrho() <= 1e-5;
+        }
+        ClearCalculatedNuclei();
+        if (tuned && !tooThick) {
+            if (!TransmitSettingFragment(inner)) return false;
+            yields.Freeze();
+        }
+        const bool arrives = !CalculatedNuclei().nuclei.empty();
+        tooThick |= arrives && 100 * GetUnstoppedBehindStripper(CalculatedNuclei()[0]) < LeastUnstopped_percent;
+
+        for (std::vector<double>& quantity : table.y) quantity[i] = 0;
+        if (tooThick) return true;
+        if (arrives) ReadPoint(i);
+        table.y[FirstBrho][i] = GetFirstTunedSetting();
+        table.y[LastBrho][i] = lastTuned ? lastTuned->GetBrho() : 0;
+        return true;
+    }
+
+    void ReadPoint(int i)
+    {
+        const auto put = [&](int quantity, double value) { table.y[quantity][i] = value; };
+        const NucleusRegistry& results = CalculatedNuclei();
+        const int own = FindCalculatedNucleus(SettingFragment(), MatchKind::SameCombination, Options().mechanism);
+        const Ccalc &first = results[0], &record = results[std::max(own, 0)];
+        put(Energy, first.Get(ColEnergyAfterTarget));
+        put(EnergySpread, first.Get(ColEnergyDeviation));
+        put(CrossSection, first.Get(ColCrossSectionTarget));
+
+        // The strongest charge state has a share that falls as their distribution widens.
+        double share = 1;
+        if (settings.choice.chargeSearch) {
+            double width = 0;
+            CalcMeanChargeAndWidth(SettingFragment(), first.Get(ColEnergyAfterTarget), target, width);
+            share = 1 / std::max(width, 0.5);
+        }
+        const double own_pps = own < 0 ? 0 : share * record.Get(ColRate), all_pps = share * first.Get(ColAllReactionsTotal);
+        const LossFactors toMagnets = MultiplyLossFactors(record, Blocks().First(), lastTuned);
+        const LossFactors toEnd = MultiplyLossFactors(record, Blocks().First(), FindLastOpticalInUse());
+        const double gain = secondary ? toMagnets.secondaryReactions : 1;
+        if (secondary) put(SettingSecondary, own_pps), put(AllSecondary, all_pps);
+        if (!scan.noPrimaryCrossSection) put(Setting, own_pps / std::max(gain, 1.0)), put(All, all_pps / std::max(gain, 1.0));
+
+        put(XAngle, 100 * toMagnets.xAngle);
+        put(YAngle, 100 * toMagnets.yAngle);
+        put(XSpace, 100 * toEnd.xSpace);
+        put(YSpace, 100 * toEnd.ySpace);
+        put(Dead, 100 * GetUnstoppedBehindStripper(first));
+        put(React, 100 * toMagnets.unreacted);
+        put(Second, 100 * gain);
+    }
+
+    void SmoothRates()
+    {
+        bool logarithms = false;
+        for (const int rate : {Setting, All})
+            if (table.GetMax(rate) > 0) table.Smooth(rate, logarithms = true);
+        if (secondary)
+            for (const int rate : {SettingSecondary, AllSecondary}) table.Smooth(rate, logarithms);
+    }
+
+    void FindOptimum()
+    {
+        for (const int rate : {Setting, All, SettingSecondary, AllSecondary})
+            table.y[rate][0] = table.y[rate][1] > 0 ? std::max(table.y[rate][0], 0.001 * table.y[rate][1]) : table.y[rate][0];
+        if (Options().optimalTargetSmoothing && !scan.stopped) SmoothRates();
+
+        int& searched = scan.searched = std::clamp(Options().optimalTargetMode, 0, 3);
+        if (!secondary) searched %= 2;
+        else if (searched < SettingSecondary && !(table.GetMax(searched) > 0)) searched += 2;
+        scan.optimum = table.FindOptimum(searched);
+
+        if (HasValue(scan.optimum)) {
+            SetTarget(scan.optimum);
+            target.SetThickness(target.GetThicknessInUnit(original.GetUnit()), original.GetUnit());
+        } else {
+            target = original;
+        }
+        if (!scan.stopped) Tune();
+        scan.target = target;
+        scan.stripper = Blocks().Stripper().material;
+        scan.captions[0] = GetSettingsCaption(CaptionLine::SetUp, true);
+        scan.captions[1] = GetSettingsCaption(CaptionLine::Acceptance, true);
+    }
+
+    OptimumTarget& scan;
+    const OptimumTargetSettings& settings;
+    ScanTable& table;
+    RunMonitor& monitor;
+    FrozenFissionYields yields;
+    const bool secondary = settings.choice.secondaryReactions;
+    Compound& target = Blocks().Target().material;
+    const Compound original = target;
+    const BLOCK_Optic* const lastTuned = static_cast<BLOCK_Optic*>(FindLastTunedInUse());
+    bool tooThick = false;    // from here on
+};
+
+}  // namespace
+
+OptimumTarget FindOptimumTarget(const OptimumTargetSettings& settings, RunMonitor& monitor)
+{
+    OptimumTarget scan;
+    scan.settings = settings;
+    const ScanRun run(settings.fragment, AblationRange::Calculate);
+    AblationRangeSettings().minimumZ = settings.fragment.GetZ();    // lighter elements are not needed
+    TargetScan(scan, monitor).Run();
+    return scan;
+}

@@ -2,6 +2,9 @@
 
 #include "analysis/chains/commands.h"
 #include "analysis/montecarlo/commands.h"
+#include "analysis/optics/commands.h"
+#include "analysis/scans/commands.h"
+#include "analysis/scans/rangedlgs.h"
 #include "analysis/stopping/commands.h"
 #include "analysis/chargestates/commands.h"
 #include "analysis/distributions/commands.h"
@@ -59,6 +62,9 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindChainPlots(Here());
     BindStoppingPlots(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); },
                       [this] { return documents.GetDocumentName(); });
+    BindScanCommands(Here(), [this] { return documents.GetDocumentName(); });
+    BindLineOpticsCommands(Here(), [this] { return documents.GetDocumentName(); });
+    transmission.chooseRange = [this](Celement& lowest) { return ChooseSecondaryReactionRange(Here(), lowest); };
     BindPlotOptions(Here());
     BindMonteCarloCommands(Here());
     BindDatabaseCommands(Here());

@@ -75,20 +75,6 @@ bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
     return true;
 }
 
-// Secondary reactions in the target are calculated once, for all nuclei of an area.
-bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor, const AreaHooks& hooks)
-{
-    const int mechanism = Options().mechanism;
-    const bool possible = mechanism == Mechanism::Fragmentation ||
-                          (mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::AbrasionFissionHigh);
-    const Compound& target = Blocks().Target().material;
-    if (!possible || !Options().SecondaryReactions || !(target.GetEntry3() > 0)) return true;
-    if (KnowsSecondaryReactions(highest, lowest)) return true;
-    if (!hooks.chooseRange(lowest)) return false;
-    const SecondaryProcedure all = SecondaryProcedure::AllCoefficients;
-    return SecondaryReactionsInTarget(SecondaryReactionMemory(), monitor, target, all, lowest) > 0;
-}
-
 // The gauge shows how far the whole run is, also while a nucleus reports its charge states.
 struct ShareMonitor : RunMonitor {
     explicit ShareMonitor(RunMonitor& run) : run(run) {}
@@ -100,6 +86,23 @@ struct ShareMonitor : RunMonitor {
 };
 
 }    // namespace
+
+bool AreSecondaryReactionsPossible()
+{
+    const int mechanism = Options().mechanism;
+    return mechanism == Mechanism::Fragmentation ||
+           (mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::AbrasionFissionHigh);
+}
+
+bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor, const AreaHooks& hooks)
+{
+    const Compound& target = Blocks().Target().material;
+    if (!AreSecondaryReactionsPossible() || !Options().SecondaryReactions || !(target.GetEntry3() > 0)) return true;
+    if (KnowsSecondaryReactions(highest, lowest)) return true;
+    if (!hooks.chooseRange(lowest)) return false;
+    const SecondaryProcedure all = SecondaryProcedure::AllCoefficients;
+    return SecondaryReactionsInTarget(SecondaryReactionMemory(), monitor, target, all, lowest) > 0;
+}
 
 bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks)
 {

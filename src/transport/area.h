@@ -27,3 +27,9 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
 
 // The current nucleus. False when it was stopped; nothing of it is kept then.
 bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks = {});
+
+// Secondary reactions in the target are calculated once for all nuclei of an area, where the options and the mechanism
+// ask for them. The two above do it themselves. False when the user refused or stopped it.
+bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor,
+                               const AreaHooks& hooks = {});
+bool AreSecondaryReactionsPossible();    // by the present mechanism

@@ -7,6 +7,7 @@
 #include "platform/user.h"
 #include "studies/optics/linewalk.h"
 
+#include <algorithm>
 #include <cmath>
 
 // ---------------------------------------------------------------- constraints

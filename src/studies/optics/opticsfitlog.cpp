@@ -4,6 +4,7 @@
 #include "studies/optics/linewalk.h"
 #include "studies/optics/opticsfit.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {

@@ -6,6 +6,7 @@
 #include "studies/optics/linewalk.h"
 #include "studies/optics/opticsreports.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {

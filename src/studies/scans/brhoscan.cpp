@@ -14,6 +14,8 @@
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
+#include <algorithm>
+
 using enum BrhoScan::Quantity;
 
 namespace {

@@ -7,6 +7,7 @@
 #include "evaporation/fissioncompare.h"
 #include "nucdata/matter/chargestates.h"
 #include "platform/options.h"
+#include "platform/user.h"
 #include "plotdata/grid.h"
 #include "reactions/secondaryreactions.h"
 #include "studies/scans/lossfactors.h"
@@ -16,6 +17,8 @@
 #include "transport/chargesearch.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
+
+#include <algorithm>
 
 using enum OptimumTarget::Quantity;
 

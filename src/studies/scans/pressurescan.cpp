@@ -10,6 +10,8 @@
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
+#include <algorithm>
+
 using enum PressureScan::Quantity;
 
 namespace {
@@ -21,8 +23,8 @@ void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator)
     TransmitNucleus(record, {});    // the blocks hold the distributions of the nucleus that came last
     table.y[Momentum][i] = separator.momentumOut.GetMean();
     table.y[MomentumWidth][i] = separator.momentumOut.GetSigma();
-    table.y[XWidth][i] = separator.planes[0].positionOut.GetSigma();
-    table.y[YWidth][i] = separator.planes[1].positionOut.GetSigma();
+    table.y[XWidth][i] = separator.planes[0].positionIn.GetSigma();    // of the image, before the slits cut it
+    table.y[YWidth][i] = separator.planes[1].positionIn.GetSigma();
     table.y[Charge][i] = separator.GetLastMeanCharge();
     table.y[ChargeWidth][i] = separator.GetLastChargeWidth();
 }

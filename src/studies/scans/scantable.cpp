@@ -86,7 +86,7 @@ void ScanGrid::AddPane(Plot& plot, std::string firstTitle, std::string secondTit
     for (int k = 0; k < GetCount(); ++k) cells.push_back({GetFirst(k), dx, GetSecond(k), dy, values[k]});
 
     TMyPlot& pane = plot.AddPane({0, 1000, 900, 0});
-    pane.unit = " ";
+    pane.unit = std::string(" ");
     pane.SetupAxes({std::move(firstTitle), limits(first, dx)}, {std::move(secondTitle), limits(second, dy)});
     pane.SetCellValues(std::move(cells), colours).ToggleChartColouring();
     if (markedCell < 0) return;

@@ -1,0 +1,58 @@
+#include "analysis/optics/commands.h"
+
+#include "analysis/optics/opticsfitdlg.h"
+#include "nucdata/reglage.h"
+#include "plots/dialogs/matrixenvelopedlg.h"
+#include "plots/showplot.h"
+#include "studies/optics/opticsplots.h"
+#include "studies/optics/opticsreports.h"
+#include "windows/choosers/choosenucleus.h"
+#include "windows/lists/listwin.h"
+
+namespace {
+
+void CmEnvelopePlot(Host host)
+{
+    Creglage& nucleus = CurrentNucleus();
+    if (Options().mechanism == Mechanism::Isol && !Options().chargeStatesOn) nucleus.SetAllCharges(SettingFragment().GetQ());
+    else nucleus = SettingFragment();
+    if (!ChooseNucleusDialog(host, "Choose nucleus")) return;
+    const Creglage chosen = nucleus;
+    ShowPlot(host, MakeEnvelopePlot(chosen));
+}
+
+TListWin* ShowReport(Host host, const MapReport& report)
+{
+    auto* const window = new TListWin(host, report.title);
+    for (const std::string& line : report.lines) window->AddLine(line);
+    return window;
+}
+
+void UpdateMaps(Host host, MapReport (*update)(const std::string&))
+{
+    const MapReport report = update(host.parent ? host.parent->window()->windowTitle().toStdString() : " ");
+    host.commands.Run(ClearRates);
+    host.commands.Run(RefreshMechanism);
+    ShowReport(host, report);
+}
+
+}  // namespace
+
+void CmMatrixElementsPlot(Host host)
+{
+    if (TMatrixEnvelopeDlg(host).exec()) ShowPlot(host, MakeMatrixElementsPlot());
+}
+
+void BindLineOpticsCommands(Host host, std::function<std::string()> documentName)
+{
+    Commands& commands = host.commands;
+    commands.On(18885, [=] { CmEnvelopePlot(host); });
+    commands.On(18882, [=] { CmMatrixElementsPlot(host); });
+    commands.On(18880, [=] { ShowPlot(host, MakeBeamSigmasPlot(BeamSet::Primary)); });
+    commands.On(18879, [=] { ShowPlot(host, MakeBeamSigmasPlot(BeamSet::Optimization)); });
+    commands.On(18881, [=] { ShowReport(host, ListMatrixElements(documentName())); });
+    commands.On(28880, [=] { ShowReport(host, ListQuadsAndDipoles(documentName()))->showMaximized(); });
+    commands.On(19903, [=] { UpdateMaps(host, UploadCosyLinks); });
+    commands.On(19904, [=] { UpdateMaps(host, RecalculateEBlocks); });
+    commands.On(19905, [=] { TOpticsFitDlg(host, documentName()).exec(); });
+}

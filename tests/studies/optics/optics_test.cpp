@@ -1,0 +1,182 @@
+#include "mixedline.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "savedtext.h"
+#include "studies/optics/opticsfit.h"
+#include "studies/optics/opticsplots.h"
+#include "studies/optics/opticsreports.h"
+#include "testexperiment.h"
+
+#include <cmath>
+#include <complex>
+
+namespace {
+
+struct LineOpticsStudies : TestExperiment {
+    LineOpticsStudies() { OpenExample("quadrupole_doublet.kpp"); }
+
+    static BLOCK_Drift& Quadrupole(int i) { return *OpticsFit().GetParameters()[i].block; }
+
+    // (x|a) in m of the doublet, by the formulas of thick lenses; side -1 gives (y|b).
+    static double CalcImageDefect(double first_kG, double second_kG, int side)
+    {
+        double x = 0, slope = 1;
+        const auto drift = [&](double length_m) { x += length_m * slope; };
+        const auto lens = [&](double field_kG) {
+            const double strength = side * 0.1 * field_kG / (0.05 * Quadrupole(0).GetBrho());    // 1/m2
+            const std::complex<double> k = std::sqrt(std::complex(strength)), phase = 0.5 * k;
+            const double c = std::cos(phase).real(), s = (std::sin(phase) / k).real();
+            std::tie(x, slope) = std::pair(c * x + s * slope, -strength * s * x + c * slope);
+        };
+        drift(1.5), lens(first_kG), drift(0.4), lens(second_kG), drift(3);
+        return x;
+    }
+
+    static const std::vector<Curve>& Curves(const Plot& plot, int pane)
+    {
+        return std::get<CurveSet>(plot.panes[pane].content).curves;
+    }
+    static std::string LineWith(const MapReport& report, const std::string& text)
+    {
+        for (const std::string& line : report.lines)
+            if (line.find(text) != std::string::npos) return line;
+        return "";
+    }
+
+    RunMonitorThatNeverStops monitor;
+};
+
+}  // namespace
+
+// ---------------------------------------------------------------- fit
+
+TEST_F(LineOpticsStudies, ADoubletIsFittedToTheFieldsOfThickLenses)
+{
+    const std::string before = SavedText();
+    OpticsFit fit;
+    EXPECT_EQ(fit.ListParameters()[1], "#02-q  Position@006:   Q2");
+    EXPECT_EQ(fit.ListConstraints()[0], "#01    @008:     R12 = 0         Focus X");
+    const OpticsFit::Result result = fit.Run({}, monitor);
+    const double first_kG = Quadrupole(0).quadField_kG, second_kG = Quadrupole(1).quadField_kG;
+    for (const int side : {1, -1}) EXPECT_NEAR(CalcImageDefect(first_kG, second_kG, side), 0, 1e-6);
+    EXPECT_NEAR(Optics().matrix(0, 1), 0, 1e-8);
+    EXPECT_LT(result.final.chi2, 1e-6 * result.initial.chi2);
+    const std::string log = fit.MakeLog(result, "doublet.fit");
+    for (const double field_kG : {first_kG, second_kG}) EXPECT_NE(log.find(Format("| %+.3e\n", field_kG)), std::string::npos);
+
+    fit.RestorePrevious();
+    EXPECT_EQ(SavedText(), before);
+}
+
+TEST_F(LineOpticsStudies, BoundsAndInequalitiesHold)
+{
+    BLOCK_Drift& first = Quadrupole(0);
+    first.bFit.gate = 1;
+    first.bFit.upper = first.quadField_kG + 0.1;
+    OpticsFit().Run({}, monitor);
+    EXPECT_EQ(first.quadField_kG, first.bFit.upper);
+
+    first.bFit.gate = 0;
+    BLOCK_Fit& size = *OpticsFit().GetConstraints()[0].block;
+    size.constraint = BLOCK_Fit::FirstSize;
+    size.operand = 2;
+    size.value = 5;
+    ASSERT_GT(OpticsFit().GetConstraints()[0].initial, 5);
+    OpticsFit().Run({}, monitor);
+    EXPECT_LT(std::hypot(size.cumulative(0, 0) * OptBeam()[0], size.cumulative(0, 1) * OptBeam()[1]), 5);
+}
+
+TEST_F(LineOpticsStudies, FewerConstraintsThanFieldsAreNotFitted)
+{
+    OpticsFit().GetConstraints()[1].block->active = false;
+    OpticsFit fit;
+    EXPECT_TRUE(fit.MakeLog(fit.Run({}, monitor), "").starts_with("Number (1) of fitting constraint blocks"));
+    EXPECT_FALSE(fit.HasChangedFields());
+}
+
+TEST_F(LineOpticsStudies, EscLeavesTheBestPointSoFar)
+{
+    BuildSixQuadrupoles();
+    ScriptedUser user;
+    user.escapeAfter = 1;
+    OpticsFit fit;
+    const OpticsFit::Result result = fit.Run({}, *user.Watch(""));
+    EXPECT_GE(result.iterations, 0);
+    EXPECT_EQ(user.percents.size(), 1u);
+
+    double squares = 0;
+    for (const auto& c : fit.GetConstraints()) squares += std::pow((c.GetQuantity() - c.block->value) / c.precision, 2);
+    EXPECT_NEAR(squares, result.info[1], 1e-9 * squares);
+    EXPECT_LT(squares, result.info[0]);
+    const std::string log = fit.MakeLog(result, "");
+    EXPECT_NE(log.find("USER BREAK after 50 evaluations!"), std::string::npos);
+    EXPECT_EQ(log.find("nan"), std::string::npos) << log;
+}
+
+// ---------------------------------------------------------------- plots
+
+TEST_F(LineOpticsStudies, PlotsShowTheChosenElementsAndChangeNothing)
+{
+    Options().matrixComponents = 0;
+    Options().matrixDimension = 1;
+    Options().matrixLRow = 1;
+    const std::string before = SavedText();
+    const Plot matrices = MakeMatrixElementsPlot();
+    ASSERT_EQ(matrices.panes.size(), 9u);
+    ASSERT_EQ(Curves(matrices, 0).size(), 2u);
+    EXPECT_EQ(Curves(matrices, 0)[1].legend, "X/Y  glob");
+    EXPECT_EQ(Curves(matrices, 6).size(), 1u);
+    EXPECT_EQ(matrices.panes[2].axes.y.title, "R/A (cm/mrad)");
+    EXPECT_NEAR(Curves(matrices, 2)[0].x[1], 1.5, 1e-12);
+    EXPECT_NEAR(Curves(matrices, 2)[0].y[1], 0.15, 1e-12);
+
+    const Plot sigmas = MakeBeamSigmasPlot(BeamSet::Optimization);
+    EXPECT_NEAR(Curves(sigmas, 0)[0].y[1], std::hypot(OptBeam()[0], 1.5 * OptBeam()[1]), 1e-12);
+
+    // Behind the first drift the fragments have spread by their angles.
+    const Plot envelope = MakeEnvelopePlot(SettingFragment());
+    const double angle_mrad = Curves(envelope, 0)[2].y[1], x_mm = Curves(envelope, 2)[2].y[2];
+    EXPECT_NEAR(x_mm, std::hypot(Curves(envelope, 2)[2].y[1], 1.5 * angle_mrad), 0.05 * x_mm);
+    EXPECT_NEAR(Curves(envelope, 2)[0].x[2], 1.502, 1e-12);
+    EXPECT_EQ(SavedText(), before);
+}
+
+// ---------------------------------------------------------------- reports
+
+TEST_F(LineOpticsStudies, ListingsAreInTheirColumnsAndUnits)
+{
+    AddDrift(0).SetName("Slit");
+    CreateBlock(BlockKind::FaradayCup);
+    AddBlock<BLOCK_D>(BlockKind::Dipole).SetBrho(3.6);    // 1.2 T
+    TuneNewLine();
+    const MapReport matrices = ListMatrixElements("a.kpp");
+    EXPECT_EQ(matrices.lines[5], "         #standard");
+    EXPECT_TRUE(matrices.lines[7].starts_with("   +1.000e+00  +1.500e-01   0           0          0     0          |  "));
+    EXPECT_TRUE(LineWith(matrices, "\"Slit\"").ends_with("  --- SLITS --- "));
+    EXPECT_NE(LineWith(matrices, "B0 = 12.000 kG"), "");
+    EXPECT_EQ(Quadrupole(0).cumulative.GetUnitsFlag(), OpticsUnits::Mm);
+
+    const MapReport settings = ListQuadsAndDipoles("a.kpp");
+    EXPECT_EQ(LineWith(settings, "Slit ").substr(48, 5), "SLITS");
+    EXPECT_EQ(LineWith(settings, "3.6000*").substr(58, 8), " +12.000");
+    EXPECT_EQ(settings.lines[4].find("Br-dip*"), settings.lines[3].find("Br-corrsp") + 1);    // the degree has two bytes
+}
+
+TEST_F(LineOpticsStudies, UpdatesTellWhatChanged)
+{
+    auto& drift = static_cast<BLOCK_Drift&>(*FindBlockOfKind(BlockKind::Drift, 1));
+    drift.matrix(0, 1) = 1;    // the sum of the elements is 8.5 in place of 9
+    auto &linked = AddBlock<BLOCK_D>(BlockKind::Dipole), &broken = AddBlock<BLOCK_D>(BlockKind::Dipole);
+    linked.SetCosyFileName(SourceFolder() + "examples/sector90.cosy");
+    broken.SetCosyFileName("gone.cosy");
+
+    const MapReport blocks = RecalculateEBlocks("caption");
+    EXPECT_EQ(blocks.lines[8].substr(40), "standard      == MODIFIED ==  +5.882%              ");
+    EXPECT_EQ(LineWith(blocks, "Q1").substr(40, 31), "QUAD             checked       ");
+    EXPECT_NE(LineWith(blocks, "Number of cosy links: 2"), "");
+
+    const MapReport links = UploadCosyLinks("caption");
+    EXPECT_EQ(LineWith(links, "gone.cosy").substr(25), "Link is broken! No file!          gone.cosy");
+    EXPECT_EQ(links.lines.back(), "Number of links: 2      Number of good links: 1");
+    EXPECT_NE(linked.matrix(0, 1), broken.matrix(0, 1));
+}

@@ -200,8 +200,10 @@ void BLOCK::StoreDistributions(const Creglage& ion)
         plane.positionInStats = statistics(plane.positionIn);
         plane.positionOutStats = statistics(plane.positionOut);
         plane.angleOutStats = statistics(plane.angle);
-        if (IsMaterialBlock()) plane.angleInStats = plane.angleOutStats;
     }
+    // Optics takes the angles as the block before leaves them; turned or shifted axes change them at once.
+    const bool takesOver = IsOptical() && kind != BlockKind::Rotate && kind != BlockKind::Shift && GetPrevEnabled();
+    for (int i = 0; i < 2; ++i) planes[i].angleInStats = (takesOver ? GetPrevEnabled() : this)->planes[i].angleOutStats;
     distribution energy(0, 1, momentumIn.GetLastIndex(), "MeV/u");
     ConvertMomentumToEnergyDistribution(ion, momentumIn, energy);
     energyInStats = statistics(energy);

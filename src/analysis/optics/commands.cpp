@@ -14,7 +14,8 @@ namespace {
 void CmEnvelopePlot(Host host)
 {
     Creglage& nucleus = CurrentNucleus();
-    if (Options().mechanism == Mechanism::Isol && !Options().chargeStatesOn) nucleus.SetAllCharges(SettingFragment().GetQ());
+    if (Options().mechanism == Mechanism::Isol && !Options().chargeStatesOn)
+        nucleus.SetAllCharges(SettingFragment().GetQ());
     else nucleus = SettingFragment();
     if (!ChooseNucleusDialog(host, "Choose nucleus")) return;
     const Creglage chosen = nucleus;

@@ -36,9 +36,10 @@ TOpticFitSettingsDlg::TOpticFitSettingsDlg(Host host) : Dialog(host, "Levmar min
         options << Row{texts[i][0], Edit(Option + i, Real, 25), texts[i][1], texts[i][2]};
         SetText(Option + i, Format("%.2e", settings.opts[i]));
     }
-    QLabel* const note = new QLabel("*  delta -- difference approximation step, used only in the Bounds mode\nIf  delta<0, the "
-                                    "Jacobian is approximated with central differences which are more accurate (but slower!) "
-                                    "compared to the forward differences employed by default.");
+    QLabel* const note = new QLabel(
+        "*  delta -- difference approximation step, used only in the Bounds mode\nIf  delta<0, the "
+        "Jacobian is approximated with central differences which are more accurate (but slower!) "
+        "compared to the forward differences employed by default.");
     note->setWordWrap(true);
     note->setTextFormat(Qt::PlainText);
     Arrange({{Beside({"Maximum number of iterations =", Edit(Iterations, Signed, 9)})},

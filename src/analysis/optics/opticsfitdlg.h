@@ -7,8 +7,18 @@
 class TOpticsFitDlg : public Dialog {
 public:
     enum {
-        Iterations = 3014, FitOptions = 3100, Parameters = 3101, Constraints = 3102, Restore = 3110, CannotFit = 3111,
-        Browse = 3112, FileName = 3113, MatrixPlot = 3115, SigmaPlot = 3116, FastEditing = 3118, InitialConditions = 3119,
+        Iterations = 3014,
+        FitOptions = 3100,
+        Parameters = 3101,
+        Constraints = 3102,
+        Restore = 3110,
+        CannotFit = 3111,
+        Browse = 3112,
+        FileName = 3113,
+        MatrixPlot = 3115,
+        SigmaPlot = 3116,
+        FastEditing = 3118,
+        InitialConditions = 3119,
         SigmaEdit = 3120
     };
     TOpticsFitDlg(Host host, const std::string& documentName);

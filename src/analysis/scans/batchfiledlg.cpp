@@ -17,7 +17,8 @@ TBatchFileDlg::TBatchFileDlg(Host host, BatchSettings& settings)
              {Group("For each nucleus",
                     {{SettingBox(OptimumTarget, "calculate an optimum target thickness", settings.optimumTarget),
                       Button(TargetOptions, "Target optimization option", "target")},
-                     {SettingBox(ChargeSearch, "calculate a charge state combination\n for the maximum rate", settings.chargeSearch)},
+                     {SettingBox(ChargeSearch, "calculate a charge state combination\n for the maximum rate",
+                                 settings.chargeSearch)},
                      {CheckBox(WedgeAngle, "calculate a wedge angle")},
                      {SettingBox(Tune, "tune the spectrometer", settings.tune)},
                      {SettingBox(Transmit, "calculate transmission and rate", settings.transmit)}})},
@@ -42,7 +43,8 @@ void TBatchFileDlg::ShowRectangle()
     const FragmentRect area(corners[0].GetZ(), corners[0].GetN(), corners[1].GetZ(), corners[1].GetN());
     for (int i : {0, 1}) SetText(FirstCorner + i, corners[i].GetName());
     int id = ZMin;
-    for (const int limit : {area.GetZMin(), area.GetNMin(), area.GetZMax(), area.GetNMax()}) SetText(id++, std::to_string(limit));
+    for (const int limit : {area.GetZMin(), area.GetNMin(), area.GetZMax(), area.GetNMax()})
+        SetText(id++, std::to_string(limit));
     SetText(FileName, ExtractFileName(Paths().batchFile, true));
 }
 

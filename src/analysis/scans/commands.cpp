@@ -34,9 +34,11 @@ namespace {
 // The gauge and the status line of a scan, while it lives. The views follow the scan a few times a second.
 class ScanWatch : public RunMonitor {
 public:
-    ScanWatch(Host host, const std::string& title, const std::string& status = "") : host(host), gauge(host.user.Watch(title))
+    ScanWatch(Host host, const std::string& title, const std::string& status = "")
+        : host(host), gauge(host.user.Watch(title))
     {
-        if (!status.empty()) host.user.SetStatus(status + " for " + CurrentNucleus().GetName(2) + " .....  ESC - abort");
+        if (!status.empty())
+            host.user.SetStatus(status + " for " + CurrentNucleus().GetName(2) + " .....  ESC - abort");
         sinceRedraw.start();
     }
     ~ScanWatch() override
@@ -76,14 +78,16 @@ AreaHooks AskingForRange(Host host)
 
 void CmBrhoScanning(Host host, BrhoScanSettings& settings)
 {
-    if (settings.Z1 == 0) settings.Z1 = 1, settings.N1 = 0, settings.Z2 = Projectile().GetZ(), settings.N2 = Projectile().GetN();
+    if (settings.Z1 == 0)
+        settings.Z1 = 1, settings.N1 = 0, settings.Z2 = Projectile().GetZ(), settings.N2 = Projectile().GetN();
     if (!ChooseScanDialog(host, settings) || GetIsotopeCode(CurrentNucleus()) == 0) return;
     const Creglage fragment = CurrentNucleus();
     if (fragment.IsBeam()) {
         TellOfBeam(host.user, Box::Error, "Error!");
         return;
     }
-    if (!PrepareSecondaryReactions(fragment, fragment, *host.user.Watch("Secondary reactions"), AskingForRange(host))) return;
+    if (!PrepareSecondaryReactions(fragment, fragment, *host.user.Watch("Secondary reactions"), AskingForRange(host)))
+        return;
     RepairRange(settings);
     BrhoScan scan = ScanBrho(fragment, settings, ScanWatch(host, "Brho Scanning Plot", "Brho scanning").Monitor());
     ShowPlot(host, std::move(scan.plot));
@@ -98,8 +102,8 @@ void CmGasPressureOptimization(Host host, GasPressureScanRange& range)
     if (!separator) return;
     RepairRange(range);
     const Creglage fragment = CurrentNucleus();
-    PressureScan scan =
-        ScanGasPressure(fragment, *separator, range, ScanWatch(host, "Gas pressure (GFS) plot", "Gas pressure").Monitor());
+    PressureScan scan = ScanGasPressure(fragment, *separator, range,
+                                        ScanWatch(host, "Gas pressure (GFS) plot", "Gas pressure").Monitor());
     ShowPlot(host, std::move(scan.plot));
     host.user.PlaySound("optimum.wav");
 }
@@ -108,7 +112,8 @@ void ShowOptimumTarget(Host host, const OptimumTarget& scan)
 {
     const OptimalTargetChoice& choice = scan.settings.choice;
     if (!choice.chargeSearch) {
-        if (choice.energyDependent && Options().mechanism == Mechanism::CoulombFission) ShowPlot(host, MakeCrossSectionPlot(scan));
+        if (choice.energyDependent && Options().mechanism == Mechanism::CoulombFission)
+            ShowPlot(host, MakeCrossSectionPlot(scan));
         TGraph* const transmissions = ShowPlot(host, MakeTransmissionPlot(scan));
         transmissions->move(std::max(transmissions->x() - 30, 0), std::max(transmissions->y() - 50, 0));
     }
@@ -124,8 +129,8 @@ void ShowOptimumTarget(Host host, const OptimumTarget& scan)
     });
 }
 
-// With the search for charge states it has three steps: the thickness for bare ions, the best charges at that thickness,
-// and, if the user wants it, the thickness for those charges.
+// With the search for charge states it has three steps: the thickness for bare ions, the best charges at that
+// thickness, and, if the user wants it, the thickness for those charges.
 void RunOptimumTarget(Host host, OptimumTargetSettings settings)
 {
     const OptimumTarget scan =
@@ -134,10 +139,12 @@ void RunOptimumTarget(Host host, OptimumTargetSettings settings)
     host.user.PlaySound("optimum.wav");
     if (!(scan.bestChargesRate_pps > 0)) return;
 
-    TOptChargeShowResultsDlg dialog(host, settings.fragment, scan.bestCharges, scan.bestChargesRate_pps, scan.GetThickness());
+    TOptChargeShowResultsDlg dialog(host, settings.fragment, scan.bestCharges, scan.bestChargesRate_pps,
+                                    scan.GetThickness());
     dialog.exec();
     if (dialog.GetOutcome() != TOptChargeShowResultsDlg::Outcome::Repeat) return;
-    RunOptimumTarget(host, {.fragment = scan.bestCharges, .choice = {.secondaryReactions = settings.choice.secondaryReactions},
+    RunOptimumTarget(host, {.fragment = scan.bestCharges,
+                            .choice = {.secondaryReactions = settings.choice.secondaryReactions},
                             .thirdStep = true});
 }
 
@@ -149,7 +156,8 @@ void CmOptimumTarget(Host host)
     settings.kept = static_cast<BLOCK_Optic*>(kept);
     settings.choice.chargeSearchOffered = !kept;
     CurrentNucleus() = SettingFragment();
-    if (!ChooseOptimalChargeDialog(host, "Choose Fragment", settings.choice) || GetIsotopeCode(CurrentNucleus()) == 0) return;
+    if (!ChooseOptimalChargeDialog(host, "Choose Fragment", settings.choice) || GetIsotopeCode(CurrentNucleus()) == 0)
+        return;
     settings.fragment = CurrentNucleus();
     if (settings.fragment.IsBeam() && TellOfBeam(host.user, Box::OkCancel, "Continue?") != Answer::Ok) return;
     RunOptimumTarget(host, settings);
@@ -176,8 +184,8 @@ void CmTargetWedgeOptimization(Host host, const std::string& document)
     }
     const bool writable = CheckResultFile(host.user, file, Caption);
     const TWOptimizationSettings& settings = Settings().twOptimization;
-    const TargetWedgeScan scan =
-        ScanTargetAndWedge(fragment, settings, choice, ScanWatch(host, settings.mode ? "Wedge1 & Wedge2" : "Target & Wedge").Monitor());
+    const TargetWedgeScan scan = ScanTargetAndWedge(
+        fragment, settings, choice, ScanWatch(host, settings.mode ? "Wedge1 & Wedge2" : "Target & Wedge").Monitor());
     if (scan.stopped) return;
     const bool written = writable && WriteResultFile(host.user, file, scan.MakeLog(), Caption);
     if (!scan.HasResult()) return host.user.SetStatus(fragment.GetName() + " does not arrive");
@@ -201,7 +209,8 @@ void CmUserCSAnalysisAA(Host host, const std::string& document)
     WriteResultFile(host.user, log, fit.log, Caption);
     WriteResultFile(host.user, statistics, fit.MakeStatistics(), Caption);
     if (fit.stopped) return;
-    for (int measure = 0; measure < AblationFit::MeasureCount; ++measure) ShowPlot(host, fit.MakePlot(AblationFit::Measure(measure)));
+    for (int measure = 0; measure < AblationFit::MeasureCount; ++measure)
+        ShowPlot(host, fit.MakePlot(AblationFit::Measure(measure)));
 }
 
 // ---------------------------------------------------------------- many nuclei
@@ -211,7 +220,8 @@ void RunBatchToFile(Host host, const BatchSettings& settings)
     constexpr char Caption[] = "Rate calculations";
     const std::string& file = Paths().batchFile;
     if (!CheckResultFile(host.user, file, Caption)) return;
-    const BatchRun batch = RunBatch(settings, ScanWatch(host, "Rate & transmission batch").Monitor(), AskingForRange(host));
+    const BatchRun batch =
+        RunBatch(settings, ScanWatch(host, "Rate & transmission batch").Monitor(), AskingForRange(host));
     if (WriteResultFile(host.user, file, batch.table, Caption)) ShowTextFile(host, ResultPath(file));
 }
 
@@ -230,7 +240,8 @@ void CmBatchMode(Host host, const std::shared_ptr<LastChoices>& last, const std:
     settings.optimumTarget = false;
     if (settings.Z1 == 0) {
         const int pickUp = IsMechanismEnabled(Mechanism::Fragmentation) ? 2 : 0;
-        settings.Z1 = 1, settings.N1 = 0, settings.Z2 = Projectile().GetZ() + pickUp, settings.N2 = Projectile().GetN() + pickUp;
+        settings.Z1 = 1, settings.N1 = 0, settings.Z2 = Projectile().GetZ() + pickUp,
+        settings.N2 = Projectile().GetN() + pickUp;
     }
     NameAfterDocument(Paths().batchFile, document, "_batch.txt");
     last->batchDialog = new TBatchFileDlg(host, settings);
@@ -248,7 +259,8 @@ void BindScanCommands(Host host, std::function<std::string()> documentName)
     commands.On(29706, [=] { CmTargetWedgeOptimization(host, documentName()); });
     commands.On(29707, [=] { CmBrhoScanning(host, last->brho); });
     commands.On(29709, [=] { TOptTargetDlg(host).exec(); });
-    commands.On(21482, [=] { CmGasPressureOptimization(host, last->pressure); }, [] { return FindGasFilledSeparator(0); });
+    commands.On(
+        21482, [=] { CmGasPressureOptimization(host, last->pressure); }, [] { return FindGasFilledSeparator(0); });
     commands.On(7017, [=] { CmBatchMode(host, last, documentName()); });
     commands.On(19036, [=] { CmUserCSAnalysisAA(host, documentName()); });
 

@@ -8,6 +8,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "reactions/mechanismnames.h"
+#include "reactions/usercs/dialogopen.h"
 
 static bool IsFusion() { return Options().mechanism == Mechanism::FusionResidue; }
 
@@ -53,7 +54,10 @@ void RangeDialog::Compose(const QList<Row>& choices, const QList<Row>& below)
 }
 
 // A residue may have all the protons of the compound nucleus.
-int RangeDialog::GetHighestZ() { return Projectile().GetZ() + (IsFusion() ? Blocks().Target().material.GetMainZ() : 0); }
+int RangeDialog::GetHighestZ()
+{
+    return Projectile().GetZ() + (IsFusion() ? Blocks().Target().material.GetMainZ() : 0);
+}
 
 int RangeDialog::ReadLastZ()
 {
@@ -79,9 +83,11 @@ TLastZDlg::TLastZDlg(Host host, const Celement& nucleus, AblationRange& range)
       nucleus(nucleus), range(range)
 {
     QLineEdit* const value = Edit(CrossSection, Real, 11);
-    Compose({{Control(AllNuclei)}, {Control(DownToZ), Control(LastZ)}},
-            {{Group("or the cross section of this nucleus alone",
-                    {{Label(Nucleus, Trim(nucleus.GetName()).c_str()), value, "mb", Button(InputValue, "Input  value")}})}});
+    Compose(
+        {{Control(AllNuclei)}, {Control(DownToZ), Control(LastZ)}},
+        {{Group("or the cross section of this nucleus alone", {{Label(Nucleus, Trim(nucleus.GetName()).c_str()), value,
+                                                                "mb", Button(InputValue, "Input  value")}})}});
+    for (int id : {CrossSection, InputValue}) Enable(id, UserCSDialogOpen() == 0);
     On(InputValue, &TLastZDlg::CmInputValue);
     connect(value, &QLineEdit::returnPressed, this, &TLastZDlg::CmInputValue);
 }
@@ -99,7 +105,8 @@ void TLastZDlg::CmCalculate()
 void TLastZDlg::CmInputValue()
 {
     Patience().stop();
-    if (!(Value(CrossSection) > 0) || UserCrossSections().SetEntry(nucleus, Value(CrossSection), 0, Options().mechanism) < 0) {
+    if (!(Value(CrossSection) > 0) ||
+        UserCrossSections().SetEntry(nucleus, Value(CrossSection), 0, Options().mechanism) < 0) {
         user.Show(Box::Note, "Cross section\ninput value\nis invalid", "Attention!");
         return;
     }

@@ -19,13 +19,13 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
 {
     std::vector<std::string> quantities;
     for (const StatisticsQuantity& quantity : StatisticsQuantities) quantities.push_back(quantity.name);
-    const auto value = [this](int id) {
+    const auto value = [this](int id, const char* widest = "-8.888e+88") {
         QLabel* const label = Label(id);
-        label->setMinimumWidth(fontMetrics().horizontalAdvance("-8.888e+88"));
+        label->setMinimumWidth(fontMetrics().horizontalAdvance(widest));
         label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         return label;
     };
-    const auto percent = [&](const char* name, int id) { return Row{name, value(id), "%"}; };
+    const auto percent = [&](const char* name, int id) { return Row{name, value(id, "888.88"), "%"}; };
     const auto spreadRows = [&](int mean, const char* unit) {
         return QList<Row>{{"Mean", value(mean), unit}, {"Maximum at", value(mean + 1), unit},
                           {"Sigma (rms)", value(mean + 3), unit}, {"FWHM", value(mean + 2), unit}};
@@ -36,28 +36,32 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
         percent("X angular", IntoXAngle), percent("Y angular", IntoYAngle), percent("Unreacted", IntoUnreacted),
         percent("Unstopped", IntoUnstopped), percent("Q (charge) ratio", IntoCharge),
         percent("Secondary reactions", IntoSecondary)});
-    QWidget* const after = Group("AFTER this BLOCK", {
-        percent("Total transmission", AfterTotal), percent("Spatial", AfterSpace), percent("Angular", AfterAngle),
-        percent("Unreacted", AfterUnreacted), percent("Unstopped", AfterUnstopped), percent("Q (charge) ratio", AfterCharge),
-        percent("Secondary reactions", AfterSecondary)});
+    QWidget* const after =
+        Group("AFTER this BLOCK", {percent("Total transmission", AfterTotal), percent("Spatial", AfterSpace),
+                                   percent("Angular", AfterAngle), percent("Unreacted", AfterUnreacted),
+                                   percent("Unstopped", AfterUnstopped), percent("Q (charge) ratio", AfterCharge),
+                                   percent("Secondary reactions", AfterSecondary)});
     QWidget* const rates = Group("Rates", {
-        {Gap(), "Lost in the block (pps)", "After it (pps)", "Of all calculated nuclei (%)"},
+        {Gap(), "Lost in the\nblock (pps)", "After the\nblock (pps)", "Of all calculated\nnuclei (%)"},
         {"Production rate", value(Lost), value(Rate), value(Share)},
         {"Sum of charge states", value(LostChargeStates), value(RateChargeStates), value(ShareChargeStates)},
         {"Sum of all reactions", value(LostReactions), value(RateReactions), value(ShareReactions)}});
     for (QLabel* title : rates->findChildren<QLabel*>())
         if (title->text().endsWith(')')) title->setAlignment(Qt::AlignRight);
-    QWidget* const spread = Group("Distribution after the block",
-                                  QList<Row>{{ComboBox(Quantity, quantities), Gap(), Label(Unit)}} << spreadRows(Mean, ""));
-    QWidget* const loss = Add(LossFrame, Group("Energy loss in the block",
-                                               spreadRows(LossMean, "MeV") << Row{Beside({Button(PlotLoss, "Plot", "plot")})}));
-    QWidget* const reaction =
-        Group("Reaction", {{ComboBox(Reaction, {ReactionMechanismNames, ReactionMechanismNames + Mechanism::Isol + 1})}});
+    QWidget* const spread =
+        Group("Distribution after the block",
+              QList<Row>{{Beside({ComboBox(Quantity, quantities), Label(Unit)})}} << spreadRows(Mean, ""));
+    QWidget* const loss =
+        Add(LossFrame, Group("Energy loss in the block", spreadRows(LossMean, "MeV")
+                                                             << Row{Beside({Button(PlotLoss, "Plot", "plot")})}));
+    QWidget* const reaction = Group(
+        "Reaction", {{ComboBox(Reaction, {ReactionMechanismNames, ReactionMechanismNames + Mechanism::Isol + 1})}});
     QWidget* const block = Group("Block", {{ComboBox(Block)},
                                            {Beside({ToolButton(PreviousBlock, "left", "Previous block"),
                                                     ToolButton(NextBlock, "right", "Next block")})}});
-    Arrange({{Rows({{NucleusBox()}, {ChargeBox()}, {reaction}, {block}}), Rows({{into, after}, {rates}, {spread, loss}})}},
-            QDialogButtonBox::Close);
+    Arrange(
+        {{Rows({{NucleusBox()}, {ChargeBox()}, {reaction}, {block}}), Rows({{into, after}, {rates}, {spread, loss}})}},
+        QDialogButtonBox::Close);
     SetText(Cancel, "Quit");
     NoDefaultButton(this);
     for (int id : {LossFrame, PlotLoss}) KeepPlaceWhenHidden(Control(id));

@@ -29,7 +29,8 @@ T_TW_Dlg::T_TW_Dlg(Host host, const Creglage& fragment, bool chargeSearch)
     RestoreOnCancel(settings.mode, settings.firstWedge);
     QList<Row> ranges{{Gap(), "Min (mg/cm2)", "Max (mg/cm2)", "Points"}};
     for (int row : {0, 1})
-        ranges << Row{Label(RowLabel + row), Edit(RowCells[row]), Edit(RowCells[row] + 1), Edit(RowCells[row] + 2, Digits, 4)};
+        ranges << Row{Label(RowLabel + row), Edit(RowCells[row]), Edit(RowCells[row] + 1),
+                      Edit(RowCells[row] + 2, Digits, 4)};
     ranges << Row{Beside({Button(CalcMinMax, "Calculate Min && Max values", "calculator")})};
 
     QList<Row> blocks{{"Keep value of", ComboBox(Keep), Gap()}};
@@ -38,29 +39,35 @@ T_TW_Dlg::T_TW_Dlg(Host host, const Creglage& fragment, bool chargeSearch)
 
     QList<Row> weights{{"Comb = WI * Ir + WP * P + WIP * Ir * P,   Ir = log10(I)"}};
     constexpr const char* weightNames[][2] = {{"WI", "Intensity"}, {"WP", "Purity"}, {"WIP", "Product"}};
-    for (int i = 0; i < 3; ++i) weights << NumberRow(Weight + i, weightNames[i][0], weightNames[i][1], "%.3f", settings.coef[i], 0);
+    for (int i = 0; i < 3; ++i)
+        weights << NumberRow(Weight + i, weightNames[i][0], weightNames[i][1], "%.3f", settings.coef[i], 0);
 
     const QList<Row> left{
-        {Group("Optimization mode", {{InLine(Choice(TargetAndWedge, {"Target && Wedge", "Wedge && Wedge"}, settings.mode))}})},
+        {Group("Optimization mode",
+               {{InLine(Choice(TargetAndWedge, {"Target && Wedge", "Wedge && Wedge"}, settings.mode))}})},
         {Group("Blocks", blocks)},
         {Group("Thicknesses", ranges)}};
     const QList<Row> right{
         {Group("Wedge shape", {{InLine(Choice(CalculateAngle, {"Calculate", "Scale"}, settings.WedgeAngle))}})},
         {Group("Weights", weights)},
-        {Group("Isotope rectangle", {WholeRow(Protons, "+/- PROTONS", "", settings.dP, 0, 200),
-                                     WholeRow(Neutrons, "+/- NEUTRONS", "", settings.dN, 0, 200),
-                                     {SettingBox(PrimaryBeam, "Calculate the primary beam transmission", settings.PrimaryBeam)}})}};
+        {Group("Isotope rectangle",
+               {WholeRow(Protons, "+/- PROTONS", "", settings.dP, 0, 200),
+                WholeRow(Neutrons, "+/- NEUTRONS", "", settings.dN, 0, 200),
+                {SettingBox(PrimaryBeam, "Calculate the primary beam transmission", settings.PrimaryBeam)}})}};
     Arrange({{Label(Reaction)},
              {Rows(left), Rows(right)},
              {Group("Output file", {{Beside({Button(Browse, "Browse", "open"), Label(FileName)})}})},
              {CheckBox(MakeDefault, "Make default")}});
     SetText(Ok, "Make Analysis");
-    SetText(Reaction, Format("%s(%.1f MeV/u) + %s -> %s", Trim(Projectile().GetName()).c_str(), Projectile().energy_MeVu,
-                             Blocks().Target().material.GetTitle(-1).c_str(), Trim(fragment.GetName()).c_str()));
+    SetText(Reaction,
+            Format("%s(%.1f MeV/u) + %s -> %s", Trim(Projectile().GetName()).c_str(), Projectile().energy_MeVu,
+                   Blocks().Target().material.GetTitle(-1).c_str(), Trim(fragment.GetName()).c_str()));
     SetText(FileName, ExtractFileName(Paths().targetWedgeFile, true));
     FillLists(chargeSearch);
-    const bool wedgesSet = settings.widthMin >= 0 && settings.widthMax > 0 && settings.secondMin >= 0 && settings.secondMax > 0;
-    if (!(settings.firstMin > 0 && settings.firstMax > 0 && (wedgesSet || !FindWedge(0)))) ProposeThicknesses(settings, fragment);
+    const bool wedgesSet =
+        settings.widthMin >= 0 && settings.widthMax > 0 && settings.secondMin >= 0 && settings.secondMax > 0;
+    if (!(settings.firstMin > 0 && settings.firstMax > 0 && (wedgesSet || !FindWedge(0))))
+        ProposeThicknesses(settings, fragment);
     ShowMode();
 
     for (int row : {0, 1})
@@ -135,7 +142,8 @@ void T_TW_Dlg::ShowRanges()
         const int layer = settings.mode + row;
         const Range range = GetRange(layer);
         const bool exists = layer == 0 || FindWedge(0);
-        const std::string texts[] = {NumberText("%.4g", range.low), NumberText("%.4g", range.high), std::to_string(range.points)};
+        const std::string texts[] = {NumberText("%.4g", range.low), NumberText("%.4g", range.high),
+                                     std::to_string(range.points)};
         for (int column : {0, 1, 2}) {
             SetText(RowCells[row] + column, exists ? texts[column] : " ");
             Enable(RowCells[row] + column, exists);
@@ -155,11 +163,13 @@ void T_TW_Dlg::ReadRangeCell(int row, int column)
 bool T_TW_Dlg::CheckWedges()
 {
     if (settings.mode == 1 && settings.firstWedge == settings.secondWedge) {
-        user.Show(Box::Error, "The First Wedge block\nis identical to\nthe Second Wedge block!", "Optimization mode: Wedge & Wedge");
+        user.Show(Box::Error, "The First Wedge block\nis identical to\nthe Second Wedge block!",
+                  "Optimization mode: Wedge & Wedge");
         return false;
     }
     BLOCK_Wedge* const wedge = FindWedge(settings.firstWedge);
-    if (!wedge || wedge->GetProfileMode() != WedgeProfile::Wedge || wedge->aim == ProfileAim::User || wedge->FindTargetBlock())
+    if (!wedge || wedge->GetProfileMode() != WedgeProfile::Wedge || wedge->aim == ProfileAim::User ||
+        wedge->FindTargetBlock())
         return true;
     const Answer answer = user.Show(Box::YesNoCancel,
         "The first wedge block\ndoes not have a stated\n@last block for optimization.\n\nWould you like to correct it?",

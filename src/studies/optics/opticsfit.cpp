@@ -56,7 +56,8 @@ OpticsFit::OpticsFit()
         auto* const drift = dynamic_cast<BLOCK_Drift*>(block);
         if (!drift || drift->GetMode() < DriftMode::Multipole) continue;
         const auto add = [&](double& field, char letter, const FieldFitSettings& fit) {
-            parameters.push_back({drift, &field, letter, position, fit.gate ? fit.lower : -1e99, fit.gate ? fit.upper : 1e99, field});
+            parameters.push_back(
+                {drift, &field, letter, position, fit.gate ? fit.lower : -1e99, fit.gate ? fit.upper : 1e99, field});
         };
         const bool magnetic = drift->GetMode() == DriftMode::Multipole;
         if (drift->GetFieldParam(0)) add(magnetic ? drift->quadField_kG : drift->voltage_kV, 'q', drift->bFit);
@@ -68,7 +69,8 @@ std::vector<std::string> OpticsFit::ListParameters() const
 {
     std::vector<std::string> lines;
     for (const Parameter& p : parameters)
-        lines.push_back(Format("#%02zu-%c  Position@%03d:   %s", lines.size() + 1, p.letter, p.position, p.block->GetName().c_str()));
+        lines.push_back(Format("#%02zu-%c  Position@%03d:   %s", lines.size() + 1, p.letter, p.position,
+                               p.block->GetName().c_str()));
     return lines;
 }
 
@@ -76,7 +78,8 @@ std::vector<std::string> OpticsFit::ListConstraints() const
 {
     std::vector<std::string> lines;
     for (const Constraint& c : constraints) {
-        const std::string head = Format("#%02zu    @%03d:     %s", lines.size() + 1, c.position, c.block->FormatConstraint().c_str());
+        const std::string head =
+            Format("#%02zu    @%03d:     %s", lines.size() + 1, c.position, c.block->FormatConstraint().c_str());
         lines.push_back(Format("%-32s %s", head.c_str(), c.block->GetName().c_str()));
     }
     return lines;
@@ -114,7 +117,8 @@ struct OpticsFit::Search {
     int Minimise(std::vector<double>& p, double* options, double* info, double* covariance)
     {
         std::vector<double> lower, upper, desired;
-        for (const Parameter& parameter : fit.parameters) lower.push_back(parameter.lower), upper.push_back(parameter.upper);
+        for (const Parameter& parameter : fit.parameters)
+            lower.push_back(parameter.lower), upper.push_back(parameter.upper);
         for (const Constraint& c : fit.constraints) desired.push_back(c.block->value / c.precision);
         return dlevmar_bc_dif(Objective, p.data(), desired.data(), int(p.size()), int(desired.size()), lower.data(),
                               upper.data(), nullptr, mostIterations, options, info, nullptr, covariance, this);

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-// Varies fields of quadrupoles and sextupoles until matrix elements and beam sizes are what the constraint blocks of the
-// line ask for. It refers to the blocks: after a change of the line make a new one.
+// Varies fields of quadrupoles and sextupoles until matrix elements and beam sizes are what the constraint blocks of
+// the line ask for. It refers to the blocks: after a change of the line make a new one.
 //
 //     OpticsFit fit;
 //     if (fit.CanFit()) WriteWholeFile(path, fit.MakeLog(fit.Run(Settings().levmar, monitor), name));
@@ -32,7 +32,8 @@ public:
         double precision;
         double initial = 0;
         double GetQuantity() const;    // with the present optics
-        // What is compared with the desired value: the quantity itself, but for an inequality that holds almost that value.
+        // What is compared with the desired value: the quantity itself, but for an inequality that holds almost that
+        // value.
         double GetAdjusted() const;
     };
     // With e the deviations and r the same over their precisions: the sum of r, and the root of the sum of r e.

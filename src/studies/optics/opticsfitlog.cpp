@@ -13,7 +13,8 @@ const std::string Separator = "\n" + std::string(83, '-') + "\n\n";
 
 std::string ListFields(const std::vector<OpticsFit::Parameter>& parameters, bool fitted)
 {
-    std::string text = Format("Parameters:         LeftBound      Initial     RightBound  |%s\n", fitted ? "  Final" : "");
+    std::string text =
+        Format("Parameters:         LeftBound      Initial     RightBound  |%s\n", fitted ? "  Final" : "");
     int number = 0;
     for (const OpticsFit::Parameter& p : parameters) {
         std::string line = Format("#%02d-%c: %s", ++number, p.letter, p.block->GetName().c_str());
@@ -42,7 +43,8 @@ std::string ListQuantities(const std::vector<OpticsFit::Constraint>& constraints
 
 std::string ListMatrix(BLOCK_Fit& block)
 {
-    std::string text = "==> \"" + block.GetName() + "\" : last fitting block global optical matrix and sigma vector \n\n"
+    std::string text = "==> \"" + block.GetName() +
+                       "\" : last fitting block global optical matrix and sigma vector \n\n"
                        "                                                 Format [mm-mrad]\n"
                        "===================== G L O B A L ====  matrix ===================  | Beam(sigma) |\n";
     const MATRIX& sizes = block.TransportBeam(OptBeam());
@@ -69,7 +71,8 @@ std::string DescribeEnding(const OpticsFit::Result& result)
         : Format("Levenberg-Marquardt returned %d in %g iter, reason %g\n", result.iterations, info[5], info[6]);
     if (info[6] >= 1 && info[6] <= 7) AppendFormat(text, "Termination reason: %s\n", reasons[int(info[6]) - 1]);
     text += "\n\nMinimization info:\n";
-    for (int i = 0; i < 10; ++i) AppendFormat(text, i < 5 ? "%d: %.3e \t%s\n" : "%d: %g \t\t%s\n", i, info[i], names[i]);
+    for (int i = 0; i < 10; ++i)
+        AppendFormat(text, i < 5 ? "%d: %.3e \t%s\n" : "%d: %g \t\t%s\n", i, info[i], names[i]);
     return text;
 }
 
@@ -79,8 +82,10 @@ std::string OpticsFit::MakeLog(const Result& result, const std::string& fileName
 {
     const size_t m = parameters.size();
     if (!IsDetermined())
-        return Format("Number (%zu) of fitting constraint blocks should be the same or larger\nthan number (%zu) of blocks "
-                      "with varying parameteres\n\nNo fitting process!!!", constraints.size(), m);
+        return Format(
+            "Number (%zu) of fitting constraint blocks should be the same or larger\nthan number (%zu) of blocks "
+            "with varying parameteres\n\nNo fitting process!!!",
+            constraints.size(), m);
 
     std::string log = Format("chi2: Initial  %9g  and Final %9g  KOVA fit reduced values\n"
                              "chi1: Initial  %9g  and Final %9g  KOVA fit reduced values\n\n",
@@ -100,7 +105,8 @@ std::string OpticsFit::MakeLog(const Result& result, const std::string& fileName
 std::string OpticsFit::MakeInitialReport() const
 {
     const Chi chi = ComputeChi();
-    return Format("chi2: Initial  %9g  KOVA fit reduced values\nchi1: Initial  %9g  KOVA fit reduced values\n\n", chi.chi2, chi.chi1) +
+    return Format("chi2: Initial  %9g  KOVA fit reduced values\nchi1: Initial  %9g  KOVA fit reduced values\n\n",
+                  chi.chi2, chi.chi1) +
            ListFields(parameters, false) + Separator + ListQuantities(constraints, false) + Separator +
            ListMatrix(*constraints.back().block) + Separator;
 }

@@ -17,7 +17,8 @@ std::string DescribeElement(const BLOCK_Optic& block)
     if (block.GetKind() == BlockKind::Dipole) {
         const auto& dipole = static_cast<const BLOCK_D&>(block);
         AppendFormat(text, ":  Brho = %.4f Tm;   B0 = %.3f kG;   R = %.3f m;  Angle = %.1f deg;  Length = %.2f m",
-                     dipole.GetBrho(), 10 * dipole.GetBRead(), dipole.radius_m, dipole.angle_deg, dipole.GetArcLength());
+                     dipole.GetBrho(), 10 * dipole.GetBRead(), dipole.radius_m, dipole.angle_deg,
+                     dipole.GetArcLength());
     }
     if (block.GetKind() != BlockKind::Drift) return text;
     const auto& drift = static_cast<const BLOCK_Drift&>(block);
@@ -88,7 +89,8 @@ void PutDipole(TableLine& line, const BLOCK_D& dipole)
 void PutCuts(TableLine& line, const BLOCK& block)
 {
     const BLOCK_Component* const planes = block.planes;
-    line.Put(13, Format(" %c%c", planes[0].useAngularAcceptance ? 'H' : '-', planes[1].useAngularAcceptance ? 'V' : '-'));
+    line.Put(13,
+             Format(" %c%c", planes[0].useAngularAcceptance ? 'H' : '-', planes[1].useAngularAcceptance ? 'V' : '-'));
     line.Put(14, block.slitShape ? "ellps" : "rectn");
     for (int plane = 0; plane < 2; ++plane)
         if (const SlitLimits& slits = planes[plane].slits; slits.IsUsed()) {
@@ -104,18 +106,23 @@ void PutCuts(TableLine& line, const BLOCK& block)
 }
 
 constexpr const char* Notes[] = {
-    "! symbol \"*\" after values denotes, that these values belongs to Dipole settings, where column names are found in the "
+    "! symbol \"*\" after values denotes, that these values belongs to Dipole settings, where column names are found "
+    "in the "
     "second row of titles, and also marked by \"*\"",
-    "! Column 08: \"Br-corrsp\" - quadrupole(sextupole) field is scaled to this Brho-value; \"Br-dip*\" - dipole magnetic "
+    "! Column 08: \"Br-corrsp\" - quadrupole(sextupole) field is scaled to this Brho-value; \"Br-dip*\" - dipole "
+    "magnetic "
     "rigidity [T*m]",
-    "! Column 09: \"Rapp(cm)\" - radius(half-aperture) of quadrupole(sextupole) in cm;  \"R(m)-dip*\" - dipole raidus [m]",
+    "! Column 09: \"Rapp(cm)\" - radius(half-aperture) of quadrupole(sextupole) in cm;  \"R(m)-dip*\" - dipole raidus "
+    "[m]",
     "! Column 10: \"L_eff(m)\" - effective length of quadrupole(sextupole) in m, wich is used for Optical matrix "
     "calculations;  \"Len(m)*\" - dipole length at ther central axis [m]",
-    "! Column 12: \"Calc mode\" - only for quadrupole(sextupole); 0 - no actions; 1 - recalculate automatically B(field), "
+    "! Column 12: \"Calc mode\" - only for quadrupole(sextupole); 0 - no actions; 1 - recalculate automatically "
+    "B(field), "
     "keep matrix;",
     "!                            2 - recalculate automatically the matrix, keep B(field)",
     "! Column 13: \"AngAcc mode\" - \"H(V)\" : horizontal(vertical) angular acceptance will be applied for this block",
-    "! Columns 15-18,20-23: slits and aperture(limit) sizes in [mm]. If slit or aperture(limit) does not have action, then "
+    "! Columns 15-18,20-23: slits and aperture(limit) sizes in [mm]. If slit or aperture(limit) does not have action, "
+    "then "
     "its size value is absent"};
 
 }  // namespace
@@ -133,9 +140,11 @@ MapReport ListMatrixElements(const std::string& documentName)
     for (const BLOCK_Optic* block : WalkOpticalBlocks(WalkEnd::LastBlock)) {
         const OPTICAL_MATRIX local = InCentimetres(block->matrix);
         // The map of the line is kept up to date only as far as the beam comes.
-        global = block->IsBehindFaradayCup() ? OPTICAL_MATRIX(local.Multiply(global)) : InCentimetres(block->cumulative);
-        lines.push_back(Format("%2d.  Block \"%s\": %s,  Start: %.3f m,  Length : %.3f m", ++number, block->GetName().c_str(),
-                               block->GetKindName(), block->GetUpstreamLength(), block->GetLength()));
+        global =
+            block->IsBehindFaradayCup() ? OPTICAL_MATRIX(local.Multiply(global)) : InCentimetres(block->cumulative);
+        lines.push_back(Format("%2d.  Block \"%s\": %s,  Start: %.3f m,  Length : %.3f m", ++number,
+                               block->GetName().c_str(), block->GetKindName(), block->GetUpstreamLength(),
+                               block->GetLength()));
         if (block->IsEmptyDrift()) {
             lines.back() += "  --- SLITS --- ";
         } else {
@@ -171,7 +180,8 @@ MapReport ListQuadsAndDipoles(const std::string& documentName)
         line.Put(5, "%.3f", block->GetLength());
         const BlockKind kind = block->GetKind();
         if (kind == BlockKind::Drift) PutDrift(line, static_cast<const BLOCK_Drift&>(*block));
-        if (kind == BlockKind::Dipole || kind == BlockKind::ElecDip) PutDipole(line, static_cast<const BLOCK_D&>(*block));
+        if (kind == BlockKind::Dipole || kind == BlockKind::ElecDip)
+            PutDipole(line, static_cast<const BLOCK_D&>(*block));
         PutCuts(line, *block);
         lines.push_back(line.text);
     }

@@ -23,8 +23,8 @@ struct Stations {
                                static_cast<const BLOCK_Drift&>(block).GetMode() >= DriftMode::Multipole;
         const double entrance_m = exits_m.empty() ? 0 : exits_m.back() + gap_m;
         exits_m.push_back(entrance_m + block.GetLength());
-        bands.emplace_back(multipole && marksMultipoles ? BlockPlotPosition::Multipole : int(block.GetKind()), block.GetName(),
-                           entrance_m - Hair_m, exits_m.back());
+        bands.emplace_back(multipole && marksMultipoles ? BlockPlotPosition::Multipole : int(block.GetKind()),
+                           block.GetName(), entrance_m - Hair_m, exits_m.back());
     }
     static Stations OfOptics(const std::vector<BLOCK_Optic*>& blocks, bool marksMultipoles)
     {
@@ -139,8 +139,9 @@ Plot MakeEnvelopePlot(const Creglage& nucleus)
                 curve.Add(stations.exits_m[k] + Hair_m, behind);
             }
         }
-        AddPane(plot, GetPlace(pane, EnvelopePaneCount), stations, titles[pane][0], titles[pane][1], std::move(curves), 0,
-                Legend::AtPeaks).SetYMarker(1e-5, 0);
+        AddPane(plot, GetPlace(pane, EnvelopePaneCount), stations, titles[pane][0], titles[pane][1], std::move(curves),
+                0, Legend::AtPeaks)
+            .SetYMarker(1e-5, 0);
     }
     return plot;
 }
@@ -182,10 +183,13 @@ Plot MakeMatrixElementsPlot()
         for (const int local : {0, 1})
             for (const Element e : panes[pane].elements) {
                 if (o.matrixKind == 1 - local || !IsShown(e)) continue;
-                Curve& curve = curves.emplace_back(Format("%c/%c  %s", "XTYPLD"[e.row], "XTYPLD"[e.column], local ? "local" : "glob"));
-                for (size_t k = 0; k <= blocks.size(); ++k) curve.Add(stations.exits_m[k], matrices[local][k](e.row, e.column));
+                Curve& curve = curves.emplace_back(
+                    Format("%c/%c  %s", "XTYPLD"[e.row], "XTYPLD"[e.column], local ? "local" : "glob"));
+                for (size_t k = 0; k <= blocks.size(); ++k)
+                    curve.Add(stations.exits_m[k], matrices[local][k](e.row, e.column));
             }
-        AddPane(plot, GetPlace(pane, count), stations, panes[pane].title, panes[pane].axis, std::move(curves), 0.7, Legend::Box)
+        AddPane(plot, GetPlace(pane, count), stations, panes[pane].title, panes[pane].axis, std::move(curves), 0.7,
+                Legend::Box)
             .SetYMarker(panes[pane].magnification ? 1 : 1e-5, 0);
     }
     return plot;
@@ -205,10 +209,11 @@ Plot MakeBeamSigmasPlot(BeamSet set)
     };
 
     Plot plot = BeginPlot(Format("Beam Sigmas [#%1d]", int(set)));
-    plot.lines[2] = Format("%s Beam Sigmas ase used [#%1d]", set == BeamSet::Primary ? "Primary" : "Optimization", int(set));
+    plot.lines[2] =
+        Format("%s Beam Sigmas ase used [#%1d]", set == BeamSet::Primary ? "Primary" : "Optimization", int(set));
     AddPane(plot, {0, 1000, 500, 0}, stations, "spatial", "Spatial:  X, Y, L  (mn)",
             {curveOf(X), curveOf(Y), curveOf(PathLength)}, 1, Legend::Box);
-    AddPane(plot, {500, 1000, 1000, 0}, stations, "angular", "Angular:  T, P  (mrad)", {curveOf(XAngle), curveOf(YAngle)}, 1,
-            Legend::Box);
+    AddPane(plot, {500, 1000, 1000, 0}, stations, "angular", "Angular:  T, P  (mrad)",
+            {curveOf(XAngle), curveOf(YAngle)}, 1, Legend::Box);
     return plot;
 }

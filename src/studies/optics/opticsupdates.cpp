@@ -15,7 +15,8 @@ MapReport BeginReport(const std::string& title, const std::string& programCaptio
                       const char* columns)
 {
     const TimeStamp now = GetTimeStamp();
-    const std::string time = Format("%02d-%02d-%4d  %02d:%02d:%02d", now.day, now.month, now.year, now.hour, now.minute, now.second);
+    const std::string time =
+        Format("%02d-%02d-%4d  %02d:%02d:%02d", now.day, now.month, now.year, now.hour, now.minute, now.second);
     return {title, {title, " ", programCaption, time, " ", dashes, columns, dashes}};
 }
 
@@ -65,7 +66,8 @@ MapReport UploadCosyLinks(const std::string& programCaption)
         PutAtColumn(line, 59, block->GetCosyFileName());
     }
     if (links > 0) report.lines.push_back(dashes);
-    report.lines.insert(report.lines.end(), {" ", Format("Number of links: %d      Number of good links: %d", links, good)});
+    report.lines.insert(report.lines.end(),
+                        {" ", Format("Number of links: %d      Number of good links: %d", links, good)});
     RecalculateOptics();
     return report;
 }
@@ -74,13 +76,14 @@ MapReport RecalculateEBlocks(const std::string& programCaption)
 {
     const std::string dashes(108, '-');
     MapReport report = BeginReport(
-        " Manual recalculation of optical matrices of e-blocks (approved blocks for extended configurations)", programCaption,
-        dashes, "  N   Block       Name                   Option         Status           delta");
+        " Manual recalculation of optical matrices of e-blocks (approved blocks for extended configurations)",
+        programCaption, dashes, "  N   Block       Name                   Option         Status           delta");
     int blocks = 0, links = 0, updated = 0, modified = 0;
     for (BLOCK_Optic* block : WalkOpticalBlocks(WalkEnd::LastBlock)) {
         std::string& line = report.lines.emplace_back(Format("%3d:  %s", ++blocks, block->GetKindName()));
         PutAtColumn(line, 17, Quoted(*block));
-        if (block->GetKind() == BlockKind::Drift) PutAtColumn(line, 40, DescribeDrift(static_cast<BLOCK_Drift&>(*block)));
+        if (block->GetKind() == BlockKind::Drift)
+            PutAtColumn(line, 40, DescribeDrift(static_cast<BLOCK_Drift&>(*block)));
         if (!block->GetCosyFileName().empty()) {
             ++links;
             PutAtColumn(line, 54, "__cosy-link__");
@@ -94,9 +97,10 @@ MapReport RecalculateEBlocks(const std::string& programCaption)
         PutAtColumn(line, 90, " ");
     }
     if (blocks > 0) report.lines.push_back(dashes);
-    report.lines.insert(report.lines.end(),
-                        {" ", Format("Number of optical blocks: %d", blocks), Format("Number of cosy links: %d", links),
-                         Format("Number of updated blocks: %d", updated), Format("Number of modified blocks: %d", modified)});
+    report.lines.insert(
+        report.lines.end(),
+        {" ", Format("Number of optical blocks: %d", blocks), Format("Number of cosy links: %d", links),
+         Format("Number of updated blocks: %d", updated), Format("Number of modified blocks: %d", modified)});
     RecalculateOptics();
     return report;
 }

@@ -19,7 +19,8 @@ namespace {
 
 void WriteCaptions(AblationFit& fit, const AAFitSettings& s, const AblationFitNuclei& nuclei)
 {
-    fit.captions[0] = "ABRASION-ABLATION   -   " + Projectile().GetName(10) + " + " + Blocks().Target().material.GetMainSymbol();
+    fit.captions[0] =
+        "ABRASION-ABLATION   -   " + Projectile().GetName(10) + " + " + Blocks().Target().material.GetMainSymbol();
     fit.captions[1] = Format("Local \"%s=%d\"     Weights: %.2f  %.2f  %.2f  %.2f       Correction: %s",
                              ChainAxisNames[nuclei.chainKind].name, nuclei.chainValue, s.coef[0], s.coef[1], s.coef[2],
                              s.coef[3], s.Divide ? "Yes" : "No");
@@ -30,8 +31,11 @@ void AddPoint(AblationFit& fit, int number, int cell, const chi2_box& box, const
 {
     if (box.count < 1) return;
     // A perfect match has no logarithm.
-    const auto logarithm = [&](double chi2, int count) { return std::log(std::max(chi2 / (settings.Divide ? count : 1), 1e-30)); };
-    const double measures[] = {logarithm(box.chi2, box.count), box.lod, logarithm(box.chi2All, box.countAll), box.lodAll};
+    const auto logarithm = [&](double chi2, int count) {
+        return std::log(std::max(chi2 / (settings.Divide ? count : 1), 1e-30));
+    };
+    const double measures[] = {logarithm(box.chi2, box.count), box.lod, logarithm(box.chi2All, box.countAll),
+                               box.lodAll};
     double combined = 0;
     for (int m = 0; m < Combined; ++m) {
         fit.grids[m].Set(cell, settings.coef[m] * measures[m]);

@@ -28,8 +28,8 @@ struct AblationFit {
     Plot MakePlot(Measure measure) const;
 };
 
-// The first condition of the fit that does not hold: 1 fragmentation, 2 by abrasion-ablation, 3 two user cross sections,
-// 4 which are in use. 0 when all hold.
+// The first condition of the fit that does not hold: 1 fragmentation, 2 by abrasion-ablation, 3 two user cross
+// sections, 4 which are in use. 0 when all hold.
 int FindAblationFitObstacle();
 
 AblationFit FitAblation(const AAFitSettings& settings, const AblationFitNuclei& nuclei, RunMonitor& monitor);

@@ -20,7 +20,8 @@ namespace {
 std::string MakeHead()
 {
     return Projectile().GetTitle(1) + " + " + Blocks().Target().material.GetTitle(0) + "\n" +
-           "Target,A,Z,AZQ,Rate(one),ReactionsSum,ChargeStates Sum,Cross section,Total trans.,Q(charge),X-Angular,Y-Angular,"
+           "Target,A,Z,AZQ,Rate(one),ReactionsSum,ChargeStates Sum,Cross section,Total "
+           "trans.,Q(charge),X-Angular,Y-Angular,"
            "X-space,Y-space,UnReacted,Unstopped('Dead'),SecondaryReactions,Energy after stripper,dEnergy\n"
            "mg/cm2,,,,pps,pps,pps,mb,%,%,%,%,%,%,%,%,coef,MeV/u,MeV/u\n";
 }
@@ -37,7 +38,8 @@ std::string MakeLine()
     const Ccalc& record = CalculatedNuclei()[entry];
     const LossFactors f = MultiplyLossFactors(record, Blocks().First(), FindLastTunedInUse());
     AppendFormat(line, "%.3e, %.3e, %.3e, %.3e, %.3f, ", record.Get(ColRate), record.Get(ColAllReactionsTotal),
-                 record.Get(ColReactionTotal), record.Get(ColCrossSectionTarget), 100 * record.Get(ColTotalTransmission));
+                 record.Get(ColReactionTotal), record.Get(ColCrossSectionTarget),
+                 100 * record.Get(ColTotalTransmission));
     AppendFormat(line, "%.2f, %.2f,  %.2f,  %.2f,  %.2f,  %.2f,", 100 * f.chargeState, 100 * f.xAngle, 100 * f.yAngle,
                  100 * f.xSpace, 100 * f.ySpace, 100 * f.unreacted);
     AppendFormat(line, "  %.1f,  %.3f, %.2f, %.2f\n", 100 * GetUnstoppedBehindStripper(record), f.secondaryReactions,
@@ -91,11 +93,12 @@ BatchRun RunBatch(const BatchSettings& settings, RunMonitor& monitor, const Area
     batch.stopped = !settings.optimumTarget && !PrepareSecondaryReactions(highest, lowest, monitor, hooks);
 
     const Compound target = Blocks().Target().material;
-    batch.stopped = batch.stopped || !ForEachPoint(monitor, static_cast<int>(nuclei.size()), [&](int i, RunMonitor& inner) {
-        Blocks().Target().material = target;
-        if (!CalcNucleus(nuclei[i], settings, inner)) return false;
-        batch.table += MakeLine();
-        return true;
-    });
+    batch.stopped =
+        batch.stopped || !ForEachPoint(monitor, static_cast<int>(nuclei.size()), [&](int i, RunMonitor& inner) {
+            Blocks().Target().material = target;
+            if (!CalcNucleus(nuclei[i], settings, inner)) return false;
+            batch.table += MakeLine();
+            return true;
+        });
     return batch;
 }

@@ -58,7 +58,11 @@ private:
 class TargetScan {
 public:
     TargetScan(OptimumTarget& scan, RunMonitor& monitor)
-        : scan(scan), settings(scan.settings), table(scan.table), monitor(monitor), yields(!settings.choice.energyDependent)
+        : scan(scan),
+          settings(scan.settings),
+          table(scan.table),
+          monitor(monitor),
+          yields(!settings.choice.energyDependent)
     {
     }
 
@@ -76,8 +80,8 @@ public:
         const double high = settings.angleVaries ? SteepestAngle_deg : 0.999 * useful_mgcm2;
         table = ScanTable(LinearGrid(low, high, GetScanIntervals()), QuantityCount);
         if (secondary) PrepareSecondaryTable(useful_mgcm2);
-        scan.stopped = scan.stopped ||
-                       !ForEachPoint(monitor, table.GetCount(), [&](int i, RunMonitor& inner) { return CalcPoint(i, inner); });
+        scan.stopped = scan.stopped || !ForEachPoint(monitor, table.GetCount(),
+                                                     [&](int i, RunMonitor& inner) { return CalcPoint(i, inner); });
         FindOptimum();
 
         Options().chargeStatesOn = chargeStates;
@@ -104,7 +108,8 @@ private:
         target.SetThickness(useful_mgcm2, ThicknessUnit::MgCm2Path);
         scan.noPrimaryCrossSection = CalcProductionCrossSection(Ccalc(fragment)).target < 1e-98;
         scan.stopped = !ForEachPoint(monitor, 1, [&](int, RunMonitor& inner) {
-            SecondaryReactionsInTarget(SecondaryReactionMemory(), inner, target, SecondaryProcedure::OptimumTarget, fragment);
+            SecondaryReactionsInTarget(SecondaryReactionMemory(), inner, target, SecondaryProcedure::OptimumTarget,
+                                       fragment);
             return !inner.StopRequested();
         });
     }
@@ -165,12 +170,14 @@ private:
             CalcMeanChargeAndWidth(SettingFragment(), first.Get(ColEnergyAfterTarget), target, width);
             share = 1 / std::max(width, 0.5);
         }
-        const double own_pps = own < 0 ? 0 : share * record.Get(ColRate), all_pps = share * first.Get(ColAllReactionsTotal);
+        const double own_pps = own < 0 ? 0 : share * record.Get(ColRate),
+                     all_pps = share * first.Get(ColAllReactionsTotal);
         const LossFactors toMagnets = MultiplyLossFactors(record, Blocks().First(), lastTuned);
         const LossFactors toEnd = MultiplyLossFactors(record, Blocks().First(), FindLastOpticalInUse());
         const double gain = secondary ? toMagnets.secondaryReactions : 1;
         if (secondary) put(SettingSecondary, own_pps), put(AllSecondary, all_pps);
-        if (!scan.noPrimaryCrossSection) put(Setting, own_pps / std::max(gain, 1.0)), put(All, all_pps / std::max(gain, 1.0));
+        if (!scan.noPrimaryCrossSection)
+            put(Setting, own_pps / std::max(gain, 1.0)), put(All, all_pps / std::max(gain, 1.0));
 
         put(XAngle, 100 * toMagnets.xAngle);
         put(YAngle, 100 * toMagnets.yAngle);
@@ -193,7 +200,8 @@ private:
     void FindOptimum()
     {
         for (const int rate : {Setting, All, SettingSecondary, AllSecondary})
-            table.y[rate][0] = table.y[rate][1] > 0 ? std::max(table.y[rate][0], 0.001 * table.y[rate][1]) : table.y[rate][0];
+            table.y[rate][0] =
+                table.y[rate][1] > 0 ? std::max(table.y[rate][0], 0.001 * table.y[rate][1]) : table.y[rate][0];
         if (Options().optimalTargetSmoothing && !scan.stopped) SmoothRates();
 
         int& searched = scan.searched = std::clamp(Options().optimalTargetMode, 0, 3);

@@ -49,8 +49,9 @@ TMyPlot& AddPane(Plot& plot, const OptimumTarget& scan, PanePlace place, AxisSca
 {
     const double upper = scan.table.x.back();
     TMyPlot& pane = plot.AddPane(place);
-    pane.SetupAxes({scan.settings.angleVaries ? "Angle (degrees)" : "Thickness (mg/cm2)", {0.00011 * upper, 0.99 * upper}},
-                   std::move(y), headroom);
+    pane.SetupAxes(
+        {scan.settings.angleVaries ? "Angle (degrees)" : "Thickness (mg/cm2)", {0.00011 * upper, 0.99 * upper}},
+        std::move(y), headroom);
     if (HasValue(scan.optimum)) pane.SetXMarker(0.001, scan.optimum);
     return pane;
 }
@@ -73,11 +74,13 @@ Plot MakeRatePlot(const OptimumTarget& scan)
     const std::string legends[] = {own, all, own + " + Second.react.", all + " + Second.react."};
     std::vector<Curve> curves;
     for (int rate = Setting; rate <= AllSecondary; ++rate)
-        if (rates.shown[rate]) curves.emplace_back(scan.table.MakeCurve(rate, legends[rate])).settingFragment = rate == Setting;
+        if (rates.shown[rate])
+            curves.emplace_back(scan.table.MakeCurve(rate, legends[rate])).settingFragment = rate == Setting;
 
     Plot plot = BeginPlot(scan, PlotKind::OptimalTarget, title);
     const char* const axis = settings.choice.chargeSearch ? "Rate (pps) / ChargeStateSigma" : "Rate (pps)";
-    AddPane(plot, scan, {}, {axis, GetRateRange(curves, 0.99, 1.05)}, Headroom::Slight).SetCurves(curves, ScanCurveStyle);
+    AddPane(plot, scan, {}, {axis, GetRateRange(curves, 0.99, 1.05)}, Headroom::Slight)
+        .SetCurves(curves, ScanCurveStyle);
     return plot;
 }
 
@@ -91,14 +94,16 @@ Plot MakeTransmissionPlot(const OptimumTarget& scan)
         losses.push_back(table.MakeCurve(factor, legends[factor - XAngle]));
 
     Plot plot = BeginPlot(scan, PlotKind::Curves, TransmissionTitle);
-    AddPane(plot, scan, {0, 1000, 500, 0}, {"%", {0.1, std::max(102.0, table.GetMax(Second))}, Scale::Log}, Headroom::Wide)
+    AddPane(plot, scan, {0, 1000, 500, 0}, {"%", {0.1, std::max(102.0, table.GetMax(Second))}, Scale::Log},
+            Headroom::Wide)
         .SetCurves(std::move(losses));
     AddPane(plot, scan, {500, 1000, 1000, 500}, {"Brho, Tm", {0, 1.1 * table.GetMax(FirstBrho)}}, Headroom::Slight)
         .SetCurves({table.MakeCurve(FirstBrho, "First Brho"), table.MakeCurve(LastBrho, "Last Brho")}, ScanCurveStyle);
     const std::vector<Curve> energies{table.MakeCurve(Energy, "Energy after stripper"),
                                       table.MakeCurve(EnergySpread, "d_energy")};
-    TMyPlot& pane = AddPane(plot, scan, {500, 500, 1000, 0},
-                            {"Energy after stripper, MeV/u", GetRateRange(energies, 0.9, 1.1), Scale::Log}, Headroom::Slight);
+    TMyPlot& pane =
+        AddPane(plot, scan, {500, 500, 1000, 0},
+                {"Energy after stripper, MeV/u", GetRateRange(energies, 0.9, 1.1), Scale::Log}, Headroom::Slight);
     pane.SetCurves(energies, {Legend::Box, true, CurveMethod::TwoPoints, false});
     pane.xMarker = {};
     return plot;

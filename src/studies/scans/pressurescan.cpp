@@ -41,15 +41,16 @@ Plot MakePlot(const ScanTable& table, const BLOCK_GFS& separator)
     const auto addPane = [&](PanePlace place, const char* title, const char* axis, std::vector<Curve> curves) {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;
-        pane.SetupAxes({"Pressure [Torr]", {0.98 * low, 1.02 * high}}, {axis, GetRateRange(curves, 0.7, 1.1), Scale::Log},
-                       Headroom::Wide);
+        pane.SetupAxes({"Pressure [Torr]", {0.98 * low, 1.02 * high}},
+                       {axis, GetRateRange(curves, 0.7, 1.1), Scale::Log}, Headroom::Wide);
         pane.SetCurves(std::move(curves), {Legend::AtPeaks, true, CurveMethod::Line, true});
     };
     addPane({0, 1000, 500, 500}, "Charge", "Q", {table.MakeCurve(Charge, "<Q>"), table.MakeCurve(ChargeWidth, "dQ")});
     addPane({0, 500, 500, 0}, "Momentum", "Momentum [MeV/c]",
             {table.MakeCurve(Momentum, "<P>"), table.MakeCurve(MomentumWidth, "dP")});
     addPane({500, 1000, 1000, 500}, "Rate", "Rate [pps]", {table.MakeCurve(Rate, "All charge states")});
-    addPane({500, 500, 1000, 0}, "Spatial", "Spatial [mm]", {table.MakeCurve(XWidth, "dX"), table.MakeCurve(YWidth, "dY")});
+    addPane({500, 500, 1000, 0}, "Spatial", "Spatial [mm]",
+            {table.MakeCurve(XWidth, "dX"), table.MakeCurve(YWidth, "dY")});
     return plot;
 }
 

@@ -103,7 +103,8 @@ RateStatistics::AtBlock RateStatistics::ReadBlock(const BLOCK& block) const
     converted.ScaleAxis(record.GetNuclearMass(), true);
     at.spreads[TotalEnergy].emplace(converted);
 
-    const double reference = atStart ? momentum.GetMaxPosition() : block.CalcEnergyAt2(record, record.Get(ColEnergyAfterTarget));
+    const double reference =
+        atStart ? momentum.GetMaxPosition() : block.CalcEnergyAt2(record, record.Get(ColEnergyAfterTarget));
     RebinDistributionScaled(momentum, converted, std::max(reference, 1e-5));
     at.spreads[RelativeMomentum].emplace(converted);
 
@@ -132,7 +133,8 @@ std::array<RateStatistics::Rates, RateStatistics::SumCount> RateStatistics::Calc
         add(sums[AllReactions], entry);
         if (entry.GetMechanism() == record.GetMechanism()) add(sums[AllChargeStates], entry);
     }
-    for (Rates& sum : sums) sum.share_percent = all.out_pps > 0 ? 100 * std::min(sum.out_pps / all.out_pps, 1.0) : NoValue;
+    for (Rates& sum : sums)
+        sum.share_percent = all.out_pps > 0 ? 100 * std::min(sum.out_pps / all.out_pps, 1.0) : NoValue;
     return sums;
 }
 

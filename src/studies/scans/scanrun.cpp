@@ -53,7 +53,8 @@ bool ForEachPoint(RunMonitor& monitor, int count, const std::function<bool(int, 
 {
     RemainingTime progress(&monitor, count);
     for (int i = 0; i < count; ++i)
-        if (!progress.GoOn(i) || !calculate(i, *progress.Inner()) || AblationRangeSettings().escapeRequested) return false;
+        if (!progress.GoOn(i) || !calculate(i, *progress.Inner()) || AblationRangeSettings().escapeRequested)
+            return false;
     return true;
 }
 

@@ -20,8 +20,8 @@ class BLOCK_Optic;
 class Creglage;
 struct RunMonitor;
 
-// Makes the fragment the setting fragment and starts without calculated nuclei. At its end the whole experiment is as it
-// was, with one exception: a cross section that the user typed when a model run asked stays, and the old rates go.
+// Makes the fragment the setting fragment and starts without calculated nuclei. At its end the whole experiment is as
+// it was, with one exception: a cross section that the user typed when a model run asked stays, and the old rates go.
 class ScanRun {
 public:
     explicit ScanRun(const Creglage& fragment, AblationRange::Prompt prompt = AblationRange::AskOnce);
@@ -38,7 +38,8 @@ private:
 // The tuned blocks take its charges; their rigidities stay. The projectile counts as the beam itself.
 void UseAsSettingFragment(const Creglage& fragment);
 
-// Shows the time that remains. False when it was stopped: by Esc, by a refused model run, or by a point that returns false.
+// Shows the time that remains. False when it was stopped: by Esc, by a refused model run, or by a point that returns
+// false.
 bool ForEachPoint(RunMonitor& monitor, int count, const std::function<bool(int point, RunMonitor& inner)>& calculate);
 
 // Afterwards the calculated nuclei are the entries of the setting fragment alone. False when it was stopped.

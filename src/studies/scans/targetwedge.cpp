@@ -122,11 +122,12 @@ private:
         scan.captions[0] = "T & W optimization: " + Projectile().GetTitle() + " +" + target.GetMainSymbol() + " -> " +
                            SettingFragment().GetName(choice.chargeSearch ? 10 : 14) +
                            (choice.chargeSearch ? " $optimization$" : "") + "    Config: " + GetConfigurationLetters();
-        scan.captions[1] = Format("NofT=%d;  NofW=%d;      dP=%d;  dN=%d;      Weights: %.2f  %.2f  %.2f", grid.first.points,
-                                  grid.second.points, settings.dP, settings.dN, settings.coef[0], settings.coef[1],
-                                  settings.coef[2]);
-        scan.captions[2] = Format("dp/p=%.2f%%   SecReact: \"%s\"    Wedge: %s", CalcMomentumAcceptance(),
-                                  choice.secondaryReactions ? "on" : "off", first.wedge ? first.wedge->GetName().c_str() : "no");
+        scan.captions[1] =
+            Format("NofT=%d;  NofW=%d;      dP=%d;  dN=%d;      Weights: %.2f  %.2f  %.2f", grid.first.points,
+                   grid.second.points, settings.dP, settings.dN, settings.coef[0], settings.coef[1], settings.coef[2]);
+        scan.captions[2] =
+            Format("dp/p=%.2f%%   SecReact: \"%s\"    Wedge: %s", CalcMomentumAcceptance(),
+                   choice.secondaryReactions ? "on" : "off", first.wedge ? first.wedge->GetName().c_str() : "no");
         if (kept)
             AppendFormat(scan.captions[2], "    Keep values for the block: %s (%.4fTm)", kept->GetName().c_str(),
                          kept->GetBrho());
@@ -187,7 +188,8 @@ private:
     const OptimalTargetChoice& choice;
     const bool twoWedges = settings.mode == 1;
     Compound& target = Blocks().Target().material;
-    const ScannedWedge first{FindWedge(settings.firstWedge)}, second{twoWedges ? FindWedge(settings.secondWedge) : nullptr};
+    const ScannedWedge first{FindWedge(settings.firstWedge)},
+        second{twoWedges ? FindWedge(settings.secondWedge) : nullptr};
     BLOCK_Optic* const kept = FindKeptBlock(settings.keepValue);
     Celement highest, lowest;
 };
@@ -249,9 +251,9 @@ std::string TargetWedgeScan::MakeLog() const
     const auto at = [&](Quantity quantity, int cell) { return grids[quantity].values[cell]; };
     for (int k = 0; k < grids[Intensity].GetCount(); ++k) {
         if (!HasValue(at(Intensity, k))) continue;
-        add(std::to_string(k), {grids[Intensity].GetFirst(k), grids[Intensity].GetSecond(k), at(Intensity, k), at(Total, k),
-                                at(Purity, k), GetRelativeRate(k), GetRelativePurity(k), at(Product, k), at(Combined, k),
-                                wedgeAngles_mrad[k]});
+        add(std::to_string(k),
+            {grids[Intensity].GetFirst(k), grids[Intensity].GetSecond(k), at(Intensity, k), at(Total, k), at(Purity, k),
+             GetRelativeRate(k), GetRelativePurity(k), at(Product, k), at(Combined, k), wedgeAngles_mrad[k]});
         log += '\n';
     }
     log += "\n=============== statistics ==================\n\n";

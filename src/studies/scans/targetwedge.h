@@ -14,8 +14,8 @@ class BLOCK_Wedge;
 struct RunMonitor;
 
 struct TargetWedgeScan {
-    // Rates in pps, the purity a fraction. The product is that of the rate, 1 at its best and 0 at a tenth of it, and of
-    // the purity over its best.
+    // Rates in pps, the purity a fraction. The product is that of the rate, 1 at its best and 0 at a tenth of it, and
+    // of the purity over its best.
     enum Quantity { Intensity, Purity, Product, Combined, Total, QuantityCount };
     std::array<ScanGrid, QuantityCount> grids;    // over mg/cm2; a stopped scan has no figures of merit
     std::vector<double> wedgeAngles_mrad;         // of the first wedge, by cell

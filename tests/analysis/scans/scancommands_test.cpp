@@ -19,8 +19,6 @@
 #include "platform/files.h"
 #include "plots/window/graph.h"
 #include "reactions/epax.h"
-#include "plots/showplot.h" //SHOT
-#include "studies/optics/opticsplots.h" //SHOT
 #include "savedtext.h"
 #include "studies/scans/targetwedge.h"
 #include "testexperiment.h"
@@ -77,7 +75,8 @@ struct ScanCommands : TestExperiment {
     Step Batch(Celement first, Celement second)
     {
         return [=, this](Dialog& dialog) {
-            for (const auto& [button, corner] : {std::pair{TBatchFileDlg::FirstCorner, first}, {TBatchFileDlg::SecondCorner, second}}) {
+            for (const auto& [button, corner] :
+                 {std::pair{TBatchFileDlg::FirstCorner, first}, {TBatchFileDlg::SecondCorner, second}}) {
                 commands.On(ChooseNucleus, [corner = corner] { CurrentNucleus().SetBare(corner); });
                 Press(dialog, button);
             }
@@ -88,8 +87,16 @@ struct ScanCommands : TestExperiment {
     static void UseSmallGrids()
     {
         Options().NPforOptimalTargetPlot = 4;
-        Settings().twOptimization = {.firstMin = 400, .firstMax = 800, .T_N = 2, .widthMin = 100, .widthMax = 300, .W_N = 2,
-                                     .secondMin = 1, .secondMax = 2, .dP = 0, .dN = 1};
+        Settings().twOptimization = {.firstMin = 400,
+                                     .firstMax = 800,
+                                     .T_N = 2,
+                                     .widthMin = 100,
+                                     .widthMax = 300,
+                                     .W_N = 2,
+                                     .secondMin = 1,
+                                     .secondMax = 2,
+                                     .dP = 0,
+                                     .dN = 1};
         Settings().aaFit = {.E_N = 2, .S_N = 1};
     }
     static void UseMeasuredCrossSections()
@@ -353,33 +360,4 @@ TEST_F(ScanCommands, SamplesOfTheMinimiserRunWithTheCellsAndCancelTakesThemBack)
         EXPECT_NE(ReadWholeFile(ResultPath(std::string("LevMar 15 ") + kind + ".log")).value_or(""), "");
     dialog.reject();
     EXPECT_EQ(Settings().levmar.iterations, 1000);
-}
-
-TEST_F(ScanCommands, Shots)
-{
-    int n = 0;
-    const auto shot = [&](QWidget& w) { w.show(); QApplication::processEvents(); w.grab().save(QString("/tmp/scans_shots/d%1.png").arg(n++, 2, 10, QChar('0'))); w.hide(); };
-    { T_TW_Dlg d(host, SettingFragment(), false); shot(d); }
-    { TOptTargetDlg d(host); shot(d); }
-    { AblationFitNuclei a; TDataFitDlg d(host, a); shot(d); }
-    { BatchSettings b{1,0,22,30}; TBatchFileDlg d(host, b); shot(d); }
-    Celement c(16, 26);
-    { AblationRange r; TLastZDlg d(host, c, r); shot(d); }
-    { TLastZ_SR_Dlg d(host, c); shot(d); }
-    { TShowRateDlg d(host, SettingFragment()); Pick(d, d.Block, 4); shot(d); Press(d, d.PlotLoss); }
-    { TOpticFitSettingsDlg d(host); shot(d); }
-    Run(29707, {[](Dialog& d) { Type(d, 9666, "3.8"); Type(d, 9667, "4.8"); Accept(d); }});
-    Run(29705, {Accept, [](Dialog& d) { Press(d, TCNoptimalDlg::SecondaryReactions); Accept(d); }});
-    Settings().twOptimization.T_N = 8, Settings().twOptimization.W_N = 6;
-    user.answers = {Answer::No};
-    Run(29706, {Accept, Accept});
-    Run(18885, {Accept});
-    ShowPlot(host, MakeMatrixElementsPlot());
-    OpenExample("ar40_gasfilled.kpp"); EnsureMainMechanismEnabled(); AblationRangeSettings().question = nullptr;
-    Run(21482, {Accept});
-    OpenExample("quadrupole_doublet.kpp");
-    commands.Run(18879);
-    { TOpticsFitDlg d(host, ""); shot(d); Press(d, 1); puts(ReadWholeFile(ResultPath("Noname.fit"))->c_str()); }
-    n = 0;
-    for (TGraph* g : Find<TGraph>()) { g->showNormal(); g->resize(1000, 650); QApplication::processEvents(); g->grab().save(QString("/tmp/scans_shots/p%1.png").arg(n++, 2, 10, QChar('0'))); }
 }

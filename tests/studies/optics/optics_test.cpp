@@ -62,7 +62,8 @@ TEST_F(LineOpticsStudies, ADoubletIsFittedToTheFieldsOfThickLenses)
     EXPECT_NEAR(Optics().matrix(0, 1), 0, 1e-8);
     EXPECT_LT(result.final.chi2, 1e-6 * result.initial.chi2);
     const std::string log = fit.MakeLog(result, "doublet.fit");
-    for (const double field_kG : {first_kG, second_kG}) EXPECT_NE(log.find(Format("| %+.3e\n", field_kG)), std::string::npos);
+    for (const double field_kG : {first_kG, second_kG})
+        EXPECT_NE(log.find(Format("| %+.3e\n", field_kG)), std::string::npos);
 
     fit.RestorePrevious();
     EXPECT_EQ(SavedText(), before);
@@ -138,7 +139,25 @@ TEST_F(LineOpticsStudies, PlotsShowTheChosenElementsAndChangeNothing)
     const double angle_mrad = Curves(envelope, 0)[2].y[1], x_mm = Curves(envelope, 2)[2].y[2];
     EXPECT_NEAR(x_mm, std::hypot(Curves(envelope, 2)[2].y[1], 1.5 * angle_mrad), 0.05 * x_mm);
     EXPECT_NEAR(Curves(envelope, 2)[0].x[2], 1.502, 1e-12);
+    EXPECT_NEAR(Curves(envelope, 0)[2].y[2], angle_mrad, 1e-9);
     EXPECT_EQ(SavedText(), before);
+}
+
+TEST_F(LineOpticsStudies, TheEnvelopeStaysInTheLaboratoryWhenTheAxesTurn)
+{
+    AddBlock<BLOCK_Rotate>(BlockKind::Rotate).SetAngle(90);
+    TuneNewLine();
+    for (const int followsAxes : {0, 1}) {
+        Options().XY_orientation = followsAxes;
+        const Plot envelope = MakeEnvelopePlot(SettingFragment());
+        for (const int x : {0, 2}) {    // angles and positions
+            const std::vector<double>&before = Curves(envelope, x + followsAxes)[2].y,
+                  &turned = Curves(envelope, x)[2].y;
+            const size_t last = turned.size() - 1;
+            for (const size_t k : {last - 1, last})
+                EXPECT_NEAR(std::abs(turned[k]), before[last - 2], 0.03 * before[last - 2]) << followsAxes << x;
+        }
+    }
 }
 
 // ---------------------------------------------------------------- reports
@@ -151,7 +170,8 @@ TEST_F(LineOpticsStudies, ListingsAreInTheirColumnsAndUnits)
     TuneNewLine();
     const MapReport matrices = ListMatrixElements("a.kpp");
     EXPECT_EQ(matrices.lines[5], "         #standard");
-    EXPECT_TRUE(matrices.lines[7].starts_with("   +1.000e+00  +1.500e-01   0           0          0     0          |  "));
+    EXPECT_TRUE(
+        matrices.lines[7].starts_with("   +1.000e+00  +1.500e-01   0           0          0     0          |  "));
     EXPECT_TRUE(LineWith(matrices, "\"Slit\"").ends_with("  --- SLITS --- "));
     EXPECT_NE(LineWith(matrices, "B0 = 12.000 kG"), "");
     EXPECT_EQ(Quadrupole(0).cumulative.GetUnitsFlag(), OpticsUnits::Mm);
@@ -159,7 +179,8 @@ TEST_F(LineOpticsStudies, ListingsAreInTheirColumnsAndUnits)
     const MapReport settings = ListQuadsAndDipoles("a.kpp");
     EXPECT_EQ(LineWith(settings, "Slit ").substr(48, 5), "SLITS");
     EXPECT_EQ(LineWith(settings, "3.6000*").substr(58, 8), " +12.000");
-    EXPECT_EQ(settings.lines[4].find("Br-dip*"), settings.lines[3].find("Br-corrsp") + 1);    // the degree has two bytes
+    EXPECT_EQ(settings.lines[4].find("Br-dip*"),
+              settings.lines[3].find("Br-corrsp") + 1);    // the degree has two bytes
 }
 
 TEST_F(LineOpticsStudies, UpdatesTellWhatChanged)

@@ -144,7 +144,9 @@ TEST_F(Scans, APressureOfTheScanIsTheSeparatorFilledByHand)
     EXPECT_NEAR(scan.table.x[16], 1, 1e-12);
     EXPECT_GT(y[PressureScan::Momentum][0], y[PressureScan::Momentum][24]);    // the gas slows the ions
     EXPECT_GT(y[PressureScan::YWidth][24], y[PressureScan::YWidth][0]);        // and scatters them
-    EXPECT_GT(y[PressureScan::XWidth][0], y[PressureScan::XWidth][12]);        // but evens out their charges
+    // Few collisions do not even out the charges, so the image is narrowest in between.
+    const std::vector<double>& widths = y[PressureScan::XWidth];
+    EXPECT_LT(widths[8], std::min(widths[0], widths[28]));
 
     separator.SetPressure(scan.table.x[16]);
     TuneBlockForFragment(separator);
@@ -178,7 +180,8 @@ TEST_F(Scans, ATiltedTargetIsAThickerOne)
     const OptimumTarget scan = FindOptimumTarget({.fragment = sulphur, .angleVaries = true}, monitor);
     EXPECT_EQ(scan.table.x.back(), 75);
     EXPECT_NEAR(scan.GetThickness(), 400 / std::cos(scan.optimum * M_PI / 180), 1e-6);
-    EXPECT_NEAR(scan.table.y[OptimumTarget::Setting][24] / RateWithTarget(400 / std::cos(56.25 * M_PI / 180)), 1, 0.002);
+    EXPECT_NEAR(scan.table.y[OptimumTarget::Setting][24] / RateWithTarget(400 / std::cos(56.25 * M_PI / 180)), 1,
+                0.002);
 }
 
 TEST_F(Scans, WithAKeptMagnetTheBestTargetIsTheOneItIsSetFor)
@@ -212,8 +215,8 @@ TEST_F(Scans, ACellOfTargetAndWedgeIsTheLineSetByHand)
     wedge.aim = ProfileAim::Achromatic;
     wedge.SetTargetBlock(FindLastTuned());
     const double slope = wedge.GetAngle() / wedge.GetThickness();
-    TWOptimizationSettings settings{.firstMin = 400, .firstMax = 800, .T_N = 2, .widthMin = 100, .widthMax = 500, .W_N = 3,
-                                    .dP = 1, .dN = 2};
+    TWOptimizationSettings settings{
+        .firstMin = 400, .firstMax = 800, .T_N = 2, .widthMin = 100, .widthMax = 500, .W_N = 3, .dP = 1, .dN = 2};
     const TargetWedgeScan scan = ScanTargetAndWedge(sulphur, settings, {}, monitor);
     settings.WedgeAngle = 0;
     const TargetWedgeScan calculated = ScanTargetAndWedge(sulphur, settings, {}, monitor);
@@ -263,7 +266,8 @@ TEST_F(Scans, TheFitFindsTheExcitationThatMadeTheCrossSections)
     model.excitation.sets[2][1] = 12;
     model.excitation.sets[3][1] = 8;
     for (int Z : {8, 9})
-        for (int N = 8; N <= 11; ++N) UserCrossSections().SetEntry({Z, N}, CrossSections().CrossSection(Z, Z + N), 0, 0);
+        for (int N = 8; N <= 11; ++N)
+            UserCrossSections().SetEntry({Z, N}, CrossSections().CrossSection(Z, Z + N), 0, 0);
     EXPECT_EQ(FindAblationFitObstacle(), 4);
     model = {};
     model.excitationMethod = 0;
@@ -277,7 +281,9 @@ TEST_F(Scans, TheFitFindsTheExcitationThatMadeTheCrossSections)
     EXPECT_NE(fit.log.find("\n6\t12.00\t8.00\t4\t"), std::string::npos) << fit.log;
     EXPECT_EQ(model.excitationMethod, 0);
     // Nothing of this chain was measured.
-    EXPECT_NE(FitAblation({.E_N = 1, .S_N = 1}, {0, 7, 7}, monitor).MakeStatistics().find("comb T   1.000e+50\t0.00\t0.00\t-1.000e+50"),
+    EXPECT_NE(FitAblation({.E_N = 1, .S_N = 1}, {0, 7, 7}, monitor)
+                  .MakeStatistics()
+                  .find("comb T   1.000e+50\t0.00\t0.00\t-1.000e+50"),
               std::string::npos);
 }
 

@@ -9,6 +9,7 @@
 #include "dialogs/models/fragmentation/fragmentationdlg.h"
 #include "dialogs/models/mechanism/mechanismdlg.h"
 #include "experiment/experimentstate.h"
+#include "reactions/modelcrosssections.h"
 #include "transport/registry.h"
 
 #include "drive.h"
@@ -25,6 +26,7 @@ struct MechanismMenu : TestExperiment {
         auto* window = new TMainWindow(frame, user, commands, recent);
         frame.setCentralWidget(window);
         ASSERT_TRUE(window->GetDocuments().LoadDocument(SourceFolder() + "examples/" + example));
+        AblationRangeSettings().question = nullptr;    // it would wait five seconds for an answer
         CurrentNucleus() = SettingFragment();
         commands.Run(CalculateNucleus);
         ASSERT_TRUE(HasRates()) << testing::PrintToString(user.heard);

@@ -99,7 +99,7 @@ void TLastZDlg::CmCalculate()
     range.minimumZ = lowestZ;
     if (IsChecked(DownToZ)) range.lastZ = lowestZ;
     answer = AblationRange::Answer::Calculate;
-    accept();
+    QDialog::accept();    // the cell that was not used may be empty
 }
 
 void TLastZDlg::CmInputValue()
@@ -114,7 +114,7 @@ void TLastZDlg::CmInputValue()
     commands.Post(ClearRates);    // the whole list counts from now on
     commands.Post(RefreshMechanism);
     answer = AblationRange::Answer::ValueTyped;
-    accept();
+    QDialog::accept();
 }
 
 static Host AboveOpenDialog(Host host)
@@ -159,7 +159,7 @@ void TLastZ_SR_Dlg::CmCalculate()
     const int Z = ReadLastZ();
     if (Z < 1) return;
     lowest.Set(Z, IsChecked(DownToZ) ? LimitToBeam(lowest).GetN() : 0);
-    accept();
+    QDialog::accept();
 }
 
 bool ChooseSecondaryReactionRange(Host host, Celement& lowest)

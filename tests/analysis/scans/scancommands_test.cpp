@@ -280,6 +280,7 @@ TEST_F(ScanCommands, RangesOfModelRuns)
         Type(fusion, TLastZDlg::LastZ, typed);
         Press(fusion, TLastZDlg::Calculate);
         EXPECT_EQ(range.minimumZ, stored);
+        EXPECT_EQ(fusion.result(), stored > 0 ? QDialog::Accepted : QDialog::Rejected);
     }
 
     TLastZDlg typed(host, residue, range);

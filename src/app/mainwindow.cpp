@@ -1,6 +1,7 @@
 #include "app/mainwindow.h"
 
 #include "analysis/chains/commands.h"
+#include "analysis/identification/commands.h"
 #include "analysis/montecarlo/commands.h"
 #include "analysis/optics/commands.h"
 #include "analysis/scans/commands.h"
@@ -65,6 +66,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindScanCommands(Here(), [this] { return documents.GetDocumentName(); });
     BindLineOpticsCommands(Here(), [this] { return documents.GetDocumentName(); });
     transmission.chooseRange = [this](Celement& lowest) { return ChooseSecondaryReactionRange(Here(), lowest); };
+    BindIdentificationCommands(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); });
     BindPlotOptions(Here());
     BindMonteCarloCommands(Here());
     BindDatabaseCommands(Here());

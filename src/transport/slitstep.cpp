@@ -9,6 +9,7 @@
 #include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
+#include "transport/testrayrequest.h"
 #include "transport/walk.h"
 
 #include <algorithm>
@@ -19,12 +20,7 @@ static double Floored(double value) { return std::abs(value) < 1e-10 ? 1e-10 : v
 
 static RFArrival GetArrival(BLOCK& block, const Ccalc& record)
 {
-    TestRayRequest request;
-    request.ion = &record;
-    request.mode = record.GetMechanism();
-    request.energy_MeVu = record.Get(ColEnergyAfterTarget);
-    request.width_MeVu = record.Get(ColEnergyDeviation);
-    return CalcRFArrival(block, request);
+    return CalcRFArrival(block, MakeTestRayRequest(record));
 }
 
 // An RF buncher changes the energy of each ion by its time of arrival; early ions are the fast ones, so a line through

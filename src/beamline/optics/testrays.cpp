@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_rf.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/blocks/block_wien.h"
+#include "beamline/detectorresolution.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
 #include "nucdata/collision/losscrosssection.h"
@@ -336,18 +337,13 @@ void Tracer::MeasureTof(const BLOCK* b)
     const Times times = GetTimes(request.tofStart, b);
     if (!times.Defined()) return;
     const bool withRf = Settings().plots.acquisitionStart != 0;
-    const auto timeResolution = [](const BLOCK* detector) {
-        if (!detector->IsMaterialBlock()) return 0.0;
-        return static_cast<const BLOCK_Compound*>(detector)->material.GetResolutionCoef0();
-    };
     const double raw = (times.low.raw + times.high.raw) / 2;
     const double spread = std::max(times.Spread(), 1e-8 * raw);
     double tof = times.Mean();
     // a window that wraps around the period of the RF
     const double reducedStep = times.high.reduced - times.low.reduced, rawStep = times.high.raw - times.low.raw;
     if (withRf && reducedStep * rawStep < 0) tof = std::max(std::min(times.low.reduced, times.high.reduced), spread);
-    const double start = withRf ? Projectile().bunchWidth_ns / 2.36 : timeResolution(request.tofStart);
-    const double resolution = std::max(Quadrature(timeResolution(b), start), 0.001);
+    const double resolution = TimeResolution(*request.tofStart, *b);
 
     request.tof_ns = {tof, Quadrature(spread, resolution)};
     request.rawTof_ns = raw;
@@ -363,13 +359,6 @@ void Tracer::MeasureTof(const BLOCK* b)
     request.massMinus2Q = mass - 2 * Q;
     request.massMinus3Q = mass - 3 * Q;
     request.massToChargeWidth = beta > 0 && beta < 1 ? mass / Q * request.betaResolution / beta / (1 - beta * beta) : 0;
-}
-
-// Given in MeV or as a percentage of what the detector measures.
-double EnergyResolution(const Compound& detector, double energy_MeV)
-{
-    const double resolution = detector.GetResolutionE();
-    return detector.GetResolutionMode() == 1 ? resolution : 0.01 * resolution * energy_MeV;
 }
 
 void Tracer::MeasureTotalEnergy(const BLOCK* b)

@@ -8,7 +8,7 @@
 #include "plots/dialogs/scaledlgs.h"
 #include "plots/window/canvas.h"
 #include "plots/window/graph.h"
-#include "spectra/gridexport.h"
+#include "spectra/files/spectrumfile.h"
 #include "windows/lists/listwin.h"
 
 #include <QPrinter>
@@ -78,7 +78,9 @@ void TGraph::CmSaveSpectrum()
     if (!grid) return CmSaveTable();
     const char* filter = "2D: ZARL ASCII  (*.spa)|*.spa|2D: ASCII text  (*.txt)|*.txt|2D: ASCII text  (*.dat)|*.dat";
     const std::string path = user.SaveName(filter, Paths().spectraDir);
-    if (!path.empty()) Save(user, path, WriteGridAsSpectrum(*grid, path));
+    if (path.empty()) return;
+    const SpectrumWriting writing = WriteSpectrum(Spectrum(*grid), path);
+    if (!writing.message.empty()) user.Show(writing.written ? Box::Note : Box::Error, writing.message, path);
 }
 
 bool TGraph::CmSavePeaks()

@@ -5,11 +5,16 @@
 #include "transport/registry.h"
 #include "transport/settingfilter.h"
 
+bool IsShownAsPeak(const Ccalc& fragment)
+{
+    const OptionRecord& options = Options();
+    return MatchesFilter(fragment, {.charges = options.chargeStatesOn && options.plotChargeMode == 0,
+                                    .mechanism = options.plotReactionMode == 0, .anyNucleus = true});
+}
+
 PeakMap& BuildIdentificationPeaks(TMyPlot& pane, std::span<const FragmentSpot> spots)
 {
     const OptionRecord& options = Options();
-    const SettingFilter filter{.charges = options.chargeStatesOn && options.plotChargeMode == 0,
-                               .mechanism = options.plotReactionMode == 0, .anyNucleus = true};
     const NucleusRegistry& registry = CalculatedNuclei();
     const std::vector<Cisomer>& isomers = registry.isomers.GetIsomers();
     const double randomGammas = CalcIsomerDistribution(registry.rateSum);    // in the gate of any ion
@@ -17,7 +22,7 @@ PeakMap& BuildIdentificationPeaks(TMyPlot& pane, std::span<const FragmentSpot> s
 
     std::vector<MapPeak> peaks;
     for (const auto& [fragment, x, sigmaX, y, sigmaY] : spots) {
-        if (!MatchesFilter(*fragment, filter)) continue;
+        if (!IsShownAsPeak(*fragment)) continue;
         MapPeak& peak = peaks.emplace_back(MapPeak{x, sigmaX, y, sigmaY});
         peak.value = peak.rate = fragment->Get(ColRate);
         if (!isomers.empty() && peak.rate > 1e-99) {

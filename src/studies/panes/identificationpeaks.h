@@ -12,5 +12,7 @@ struct FragmentSpot {
     double x, sigmaX, y, sigmaY;
 };
 
+bool IsShownAsPeak(const Ccalc& fragment);    // by the plot options for charge states and reactions
+
 // A peak for each fragment that the plot options show, with its rates and its own copy of the nucleus.
 PeakMap& BuildIdentificationPeaks(TMyPlot& pane, std::span<const FragmentSpot> spots);

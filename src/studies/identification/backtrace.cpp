@@ -1,0 +1,244 @@
+#include "studies/identification/backtrace.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_ed.h"
+#include "beamline/blocks/block_rf.h"
+#include "beamline/detectorresolution.h"
+#include "beamline/optics/testrays.h"
+#include "nucdata/constants.h"
+#include "nucdata/kinematics.h"
+#include "nucdata/matter/straggling.h"
+#include "platform/options.h"
+#include "studies/identification/reconstruction.h"
+#include "transport/testrayrequest.h"
+#include "transport/transmission.h"
+
+#include <algorithm>
+#include <cmath>
+
+using enum IdentQuantity;
+
+constexpr double LeastEnergy_MeVu = 1e-6;
+
+void ObmenStruct::CopyFromBlock()
+{
+    distrFour& set = Blocks().Target().current;
+    set.SetArgument(e4P, true);
+    const distribution2& intensity = set[e4I];
+    const int last = intensity.GetLastIndex();
+    groups.clear();
+    shares.assign(last + 1, 0);
+    double sum = 0;
+    for (int j = 0; j <= last; ++j) {
+        groups.push_back({intensity.GetXAt(j), set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j)});
+        if (j == last) break;
+        const double interval = std::max(std::abs(intensity.GetXAt(j + 1) - intensity.GetXAt(j)), 1e-12);
+        sum += shares[j] = interval * std::max(intensity.GetValueAt(j) + intensity.GetValueAt(j + 1), 0.0);
+    }
+    for (double& share : shares) share = sum > 0 ? share / sum : 0;
+}
+
+BackTrace::BackTrace(const DetectorTable& table, const Ccalc& nucleus, BLOCK& last)
+    : table(table), mass_u(nucleus.GetNuclearMass())
+{
+    const BLOCK* first = &last;
+    for (IdentQuantity quantity : {table.xQuantity, table.yQuantity})
+        for (const auto role : {RuleOf(quantity).detector, RuleOf(quantity).secondDetector})
+            if (role) first = EarlierOfTwoBlocks(first, table.*role);
+    if (table.UsesTimeOfFlight()) first = EarlierOfTwoBlocks(first, table.tofStart);
+
+    bool timed = false;
+    for (BLOCK* block = &last; block != &Blocks().Stripper(); block = block->GetPrevActive()) {
+        Stage& stage = stages.emplace_back(Stage{block, nucleus});
+        stage.ion.SetQ(nucleus.GetCharge(std::min(CountTunedBefore(block), Options().chargeSectionCount - 1)));
+        const DoubleRange& width = block->GetPrevActive()->momentumWidth;
+        stage.momentumStep = std::max(width.low, width.high);
+        timed = (timed || block == table.tofStop) && block != table.tofStart;
+        stage.timed = timed;
+        if (block->IsOptical()) PrepareOptics(stage, nucleus);
+        else stage.range = SelectRangeTable(stage.ion, MaterialOf(block));
+        if (block == first) break;
+    }
+    if (table.UsesQuantity(Range)) {
+        Compound layer = MaterialOf(table.tke);
+        layer.SetThicknessValue(1);
+        rangeFactor = 1 / layer.GetEntry3();
+    }
+}
+
+void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
+{
+    const BLOCK& block = *stage.block;
+    const double atTarget = nucleus.Get(ColEnergyAfterTarget);
+    if (block.GetKind() == BlockKind::ElecDip)
+        for (int plane : {0, 1})
+            stage.reference[plane] =
+                static_cast<const BLOCK_ED&>(block).CalcSelectedMomentum(stage.ion, atTarget, plane);
+    else
+        stage.reference[0] = stage.reference[1] = block.CalcEnergyAt2(stage.ion, atTarget);
+    if (block.GetKind() != BlockKind::RFsepar) return;
+
+    const auto [E, t] = CalcRFArrival(block, MakeTestRayRequest(nucleus));
+    if (!(E[2] > E[0])) return;
+    double momentum[3], kick[3];
+    for (int i = 0; i < 3; ++i) {
+        momentum[i] = MomentumFromEnergy(stage.ion, E[i]);
+        kick[i] = static_cast<const BLOCK_Kicker&>(block).CalcKick(stage.ion, E[i], t[i]);
+    }
+    stage.kickSlope = (kick[2] - kick[0]) / (momentum[2] - momentum[0]);
+    stage.kickOffset = (kick[0] + kick[1] + kick[2]) / 3 - stage.kickSlope * momentum[1];
+}
+
+// From the exit of an optical block to its entrance.
+void BackTrace::MoveBack(const Stage& stage, double momentum, double position_mm[2])
+{
+    const auto& block = static_cast<const BLOCK_Optic&>(*stage.block);
+    if (block.GetKind() == BlockKind::Rotate) {    // as in the transmission, only quarter turns move the groups
+        const double angle_deg = static_cast<const BLOCK_Rotate&>(block).GetAngle();
+        if (std::fmod(angle_deg, 90) != 0) return;
+        const auto ray = RotateDistributionPair({position_mm[0], 0, position_mm[1], 0}, angle_deg, RayTurn::Back);
+        position_mm[0] = ray[0], position_mm[1] = ray[2];
+        return;
+    }
+    for (int plane : {0, 1}) {
+        double& position = position_mm[plane];
+        if (block.GetKind() == BlockKind::Shift) {
+            position += static_cast<const BLOCK_Shift&>(block).shift[2 * plane];
+            continue;
+        }
+        if (!(stage.reference[plane] > 0)) continue;
+        if (block.GetKind() == BlockKind::RFsepar && static_cast<const BLOCK_Kicker&>(block).plane == plane)
+            position -= stage.kickSlope * momentum + stage.kickOffset;
+        position = block.SolvePosition(position, 100 * (momentum / stage.reference[plane] - 1), plane, stage.ion);
+    }
+}
+
+void BackTrace::Follow(const ObmenStruct::Group& group)
+{
+    const auto faster = [](const Stage& stage, double momentum) {
+        return std::max(EnergyFromMomentum(stage.ion, momentum + stage.momentumStep), LeastEnergy_MeVu);
+    };
+    double momentum = group.momentum_MeVc, position[2] = {group.x_mm, group.y_mm};
+    double E1 = std::max(EnergyFromMomentum(stages[0].ion, momentum), LeastEnergy_MeVu),
+           E2 = faster(stages[0], momentum);
+    time_ns = timeSpread_ns = 0;
+    for (Stage& stage : stages) {
+        if (stage.block->IsOptical()) {
+            MoveBack(stage, momentum, position);
+            if (stage.timed) {    // one step of the momentum shortens all times, so they add up as they are
+                const double light_ns = stage.block->GetLength() * NsPerMetre, own_ns = light_ns / BetaFromEnergy(E1);
+                time_ns += own_ns;
+                timeSpread_ns += own_ns - light_ns / BetaFromEnergy(E2);
+            }
+        } else {
+            const double thickness =
+                static_cast<const BLOCK_Compound*>(stage.block)->GetThicknessAt(position[0], position[1]);
+            const auto behind = [&](double E, double t) { return t == 0 ? E : stage.range.GetEnergyAfterLayer(E, t); };
+            const bool entering = &stage == &stages[0];    // the group is known before this layer, behind all others
+            const double after = entering ? behind(E1, thickness) : E1;
+            if (!entering) {
+                E1 = std::max(behind(after, -thickness), LeastEnergy_MeVu);
+                momentum = MomentumFromEnergy(stage.ion, E1);
+                E2 = faster(stage, momentum);
+            }
+            stage.loss_MeV = mass_u * (E1 - after);
+            stage.lossSpread_MeV = std::abs(mass_u * (E2 - behind(E2, thickness)) - stage.loss_MeV);
+        }
+        stage.E1 = E1, stage.E2 = E2;
+        stage.position_mm[0] = position[0], stage.position_mm[1] = position[1];
+    }
+}
+
+void BackTrace::SetCentre(const ObmenStruct::Group& group)
+{
+    Follow(group);
+    if (table.UsesQuantity(Z))
+        zConstant = ZCalibrationConstant(stages[0].ion, BetaFromEnergy(At(table.tofStop).E1), At(table.dE).loss_MeV);
+}
+
+const BackTrace::Stage& BackTrace::At(const BLOCK* block) const
+{
+    return *std::ranges::find(stages, block, &Stage::block);
+}
+
+double BackTrace::GetRangeShown(double energy_MeVu) const
+{
+    return rangeFactor * At(table.tke).range.GetRange(energy_MeVu);
+}
+
+double BackTrace::GetValue(IdentQuantity quantity) const
+{
+    const Stage& here = At(table.*RuleOf(quantity).detector);
+    switch (quantity) {
+        case TKE: return mass_u * here.E1;
+        case dE:
+        case dE2: return here.loss_MeV;
+        case TOF: return time_ns;
+        case X:
+        case X2: return here.position_mm[0];
+        case Y: return here.position_mm[1];
+        case Z:
+            return zConstant > 0 ? ZFromEnergyLoss(BetaFromEnergy(here.E1), At(table.dE).loss_MeV, zConstant) : NoValue;
+        // Rigidity, velocity and energy of a group, all at the stop of the time, give mass and charge back as they are.
+        case AoverQ: return here.ion.GetIonMassAtOwnQ() / std::max(here.ion.GetQReal(), 1.0);
+        case Aminus2Q: return here.ion.GetIonMassAtOwnQ() - 2 * here.ion.GetQReal();
+        case Aminus3Q: return here.ion.GetIonMassAtOwnQ() - 3 * here.ion.GetQReal();
+        case Range: break;
+    }
+    return GetRangeShown(here.E1);
+}
+
+BackTrace::Blur BackTrace::GetLossBlur(const Stage& stage) const
+{
+    const Compound& detector = MaterialOf(stage.block);
+    const double thickness = detector.GetEntry3(), defect = detector.GetThicknessError3();
+    const auto behind = [&](double t) { return stage.range.GetEnergyAfterLayer(stage.E1, std::max(t, 0.0)); };
+    const double straggling = behind(thickness) > 0 ? GetEnergyStraggling(stage.ion, stage.E1, detector, thickness) : 0;
+    const double uneven = (behind(thickness - defect) - behind(thickness + defect)) / 2;
+    return {std::hypot(mass_u * straggling, mass_u * uneven, stage.lossSpread_MeV),
+            EnergyResolution(detector, stage.loss_MeV)};
+}
+
+BackTrace::Blur BackTrace::GetBlur(IdentQuantity quantity) const
+{
+    const Stage& here = At(table.*RuleOf(quantity).detector);
+    const Compound& detector = MaterialOf(here.block);
+    const double beta = BetaFromEnergy(here.E1), betaStep = BetaFromEnergy(here.E2) - beta;
+    const double timeError_ns = TimeResolution(*table.tofStart, *table.tofStop);
+    const double betaError = time_ns > 0 ? timeError_ns / time_ns : 0;    // relative
+
+    switch (quantity) {
+        case TKE: return {mass_u * (here.E2 - here.E1), EnergyResolution(detector, mass_u * here.E1)};
+        case dE:
+        case dE2: return GetLossBlur(here);
+        case TOF: return {timeSpread_ns, timeError_ns};
+        case X:
+        case X2:
+        case Y: {
+            const BLOCK_Component& plane = here.block->planes[quantity == Y];
+            return {std::hypot(plane.positionWidth_mm, (std::abs(plane.range.low) + std::abs(plane.range.high)) / 2),
+                    quantity == Y ? detector.GetResolutionCoef2() : detector.GetResolutionCoef1()};
+        }
+        case Z: {
+            const Stage& thin = At(table.dE);
+            const Blur loss = GetLossBlur(thin);
+            return {CalcZWidth(here.ion, beta, std::hypot(beta * betaError, betaStep), thin.loss_MeV, 0),
+                    CalcZWidth(here.ion, beta, 0, thin.loss_MeV, std::hypot(loss.spread, loss.resolution))};
+        }
+        case AoverQ: {    // the rigidity is known for the group, not for each of its ions
+            const double ratio = GetValue(AoverQ);
+            return {ratio * (1 - MomentumFromEnergy(here.ion, here.E1) / MomentumFromEnergy(here.ion, here.E2)),
+                    ratio * betaError / (1 - beta * beta)};
+        }
+        case Aminus2Q:
+        case Aminus3Q: {
+            const double energy = mass_u * At(table.tke).E1;
+            return {0,
+                    CalcMassChargeWidth(here.ion.GetIonMassAtOwnQ(), here.ion.GetQReal(), quantity == Aminus2Q ? 2 : 3,
+                                        beta, EnergyResolution(MaterialOf(table.tke), energy) / energy, betaError)};
+        }
+        case Range: break;
+    }
+    return {GetRangeShown(here.E2) - GetRangeShown(here.E1), rangeFactor * here.range.GetRangeStraggling(here.E1)};
+}

@@ -1,0 +1,67 @@
+#pragma once
+
+// What the detectors measure of the ions that arrive at the plot block: each momentum there is followed back up the
+// line.
+
+#include "nucdata/matter/range.h"
+#include "nucdata/reglage.h"
+#include "studies/identification/detectortable.h"
+
+#include <vector>
+
+class Ccalc;
+
+// How the transmission hands over the ions at a block: groups of one momentum each, at the entrance of a material and
+// at the exit of an optical block.
+struct ObmenStruct {
+    struct Group {
+        double momentum_MeVc, x_mm, y_mm;
+    };
+    void CopyFromBlock();    // from WalkOptions::atBlock
+
+    std::vector<Group> groups;
+    std::vector<double> shares;    // of the ions between each group and the next; together 1, or all 0
+};
+
+// It reads the line as the walk of this nucleus has left it, so it lives inside that walk.
+class BackTrace {
+public:
+    BackTrace(const DetectorTable& table, const Ccalc& nucleus, BLOCK& last);
+
+    // The group in the middle: it calibrates Z and gives the widths.
+    void SetCentre(const ObmenStruct::Group& group);
+    struct Blur {
+        double spread = 0;        // of the ions within a group
+        double resolution = 0;    // of the detectors
+    };
+    Blur GetBlur(IdentQuantity quantity) const;    // of the group followed last
+
+    void Follow(const ObmenStruct::Group& group);
+    double GetValue(IdentQuantity quantity) const;    // times are not folded by the RF
+
+private:
+    // The ray at the entrance of a block. A second one is faster by the momentum width within its group.
+    struct Stage {
+        BLOCK* block;
+        Creglage ion;    // with its charge there
+        double momentumStep = 0;
+        bool timed = false;
+        double reference[2] = {};            // optical: momentum on the axis in each plane
+        double kickSlope = 0, kickOffset = 0;    // RF separator: mm against MeV/c
+        IonRange range = {};                 // material
+
+        double E1 = 0, E2 = 0, position_mm[2] = {}, loss_MeV = 0, lossSpread_MeV = 0;
+    };
+    const Stage& At(const BLOCK* block) const;
+    void PrepareOptics(Stage& stage, const Ccalc& nucleus);
+    static void MoveBack(const Stage& stage, double momentum, double position_mm[2]);
+    Blur GetLossBlur(const Stage& stage) const;
+    double GetRangeShown(double energy_MeVu) const;
+
+    const DetectorTable& table;
+    std::vector<Stage> stages;    // from the last block upstream
+    double mass_u;
+    double rangeFactor = 1;    // from mg/cm2 to the unit of the range detector
+    double zConstant = 0;
+    double time_ns = 0, timeSpread_ns = 0;
+};

@@ -1,0 +1,263 @@
+#include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/calcblock.h"
+#include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
+#include "nucdata/proj.h"
+#include "studies/identification/cloud.h"
+#include "transport/area.h"
+#include "transport/registry.h"
+
+#include "examplesetup.h"
+#include "testexperiment.h"
+
+#include <random>
+
+namespace {
+
+enum Kind {
+    dE_TOF = 0,
+    TKE_TOF = 1,
+    dE_TKE = 2,
+    dE_dE2 = 3,
+    dE_X = 4,
+    dE_Y = 5,
+    X_Y = 10,
+    X_X2 = 11,
+    Z_AQ = 12,
+    Z_A2Q,
+    Z_A3Q,
+    Range_X
+};
+
+struct Moments {
+    void Add(double x) { first = n++ == 0 ? x : first, sum += x - first, squares += (x - first) * (x - first); }
+    double Mean() const { return first + sum / n; }
+    double Sigma() const { return std::sqrt(squares / n - sum * sum / n / n); }
+    double n = 0, first = 0, sum = 0, squares = 0;
+};
+
+struct Identification : TestExperiment {
+    Identification()
+    {
+        OpenExample("ca48_identification.kpp");
+        Calculate();
+    }
+    void Calculate(Celement highest = {16, 26}, Celement lowest = {16, 26})
+    {
+        ResultColumns().Rebuild();
+        RecalculateOptics();
+        ClearCalculatedNuclei();
+        CalcArea(highest, lowest, monitor);
+    }
+    IdentificationPlot Make(int kind)
+    {
+        return TGraph2(DetectorTable::FromOptions(kind), CalculatedNuclei().nuclei, monitor).value();
+    }
+    MapPeak Ellipse(int kind) { return Make(kind).plot.panes[0].FindPeaks()->peaks.at(0); }
+    std::unique_ptr<IdentificationCloud> Cloud(IdentificationPlot& made)
+    {
+        return IdentificationCloud::Prepare(made.contents, made.plot.panes[0], monitor);
+    }
+    std::pair<Moments, Moments> Events(int kind)
+    {
+        IdentificationPlot made = Make(kind);
+        const auto cloud = Cloud(made);
+        Moments xs, ys;
+        for (double x, y; xs.n < 20000 && cloud->DrawEvent(x, y) == 0;) xs.Add(x), ys.Add(y);
+        return {xs, ys};
+    }
+    static Compound& Material(const char* label)
+    {
+        return static_cast<BLOCK_Compound*>(FindBlockByLabel(label))->material;
+    }
+
+    RunMonitorThatNeverStops monitor;
+};
+
+// 42S16+ by hand: 41.9723 u.
+constexpr double Mass = 41.9723, U = 931.494, C = 0.299792458, Path = 35;
+double BetaOf(double brho_Tm)
+{
+    const double betaGamma = 299.792458 * brho_Tm * 16 / (Mass * U);
+    return betaGamma / std::hypot(1, betaGamma);
+}
+
+}  // namespace
+
+TEST_F(Identification, SulphurByHand)
+{
+    const double beta = BetaOf(4.1713), b2 = beta * beta;
+    // Bethe: 500 micron of silicon are 0.11645 g/cm2, I = 173 eV
+    const double loss =
+        0.307075 * 16 * 16 * 14 / 28.086 / b2 * (std::log(2 * 0.511e6 * b2 / (1 - b2) / 173) - b2) * 0.11645;
+    EXPECT_NEAR(Ellipse(dE_TOF).x, Path / (beta * C), 0.1);
+    EXPECT_NEAR(Ellipse(dE_TOF).y, loss, 0.03 * loss);
+    EXPECT_NEAR(Ellipse(Z_AQ).x, Mass / 16, 1e-4);
+    EXPECT_NEAR(Ellipse(dE_TKE).x + Ellipse(dE_TKE).y, Mass * U * (1 / std::sqrt(1 - b2) - 1), 5);
+
+    const double brho = FindLastTuned()->GetBrho();
+    TuneForSettingFragment();
+    EXPECT_NEAR(FindLastTuned()->GetBrho(), brho, 0.002) << "the example opens tuned";
+}
+
+TEST_F(Identification, WidthsAreThoseThatAnExperimenterFinds)
+{
+    std::mt19937 random(1);
+    const auto blur = [&](double x, double sigma) { return x + sigma * std::normal_distribution<>()(random); };
+    const Celement sulphur(16, 26);
+    const Compound& silicon = Material("M2");
+    const auto stopping = [](double b) { return std::log(2 * 0.511e6 * b * b / (1 - b * b) / 173) / (b * b) - 1; };
+    const double central = U * (1 / std::sqrt(1 - std::pow(BetaOf(4.1713), 2)) - 1);
+    const double straggling = Mass * GetEnergyStraggling(sulphur, central, silicon, silicon.GetEntry3());
+
+    Moments Z, AoverQ, Aminus2Q, Aminus3Q;
+    for (int i = 0; i < 20000; ++i) {
+        const double brho = blur(4.1713, 0.02), trueBeta = BetaOf(brho),
+                     E = U * (1 / std::sqrt(1 - trueBeta * trueBeta) - 1);
+        const double loss = blur(Mass * (E - GetEnergyAfterMaterial(sulphur, E, silicon)), straggling);
+        const double dE = blur(loss, 0.005 * loss), rest = blur(Mass * E - loss, 0.003 * (Mass * E - loss));
+        const double beta = Path / C / (blur(Path / C / trueBeta, 0.1) - blur(0, 0.1)),
+                     gamma = 1 / std::sqrt(1 - beta * beta);
+        const double ratio = 299.792458 * brho / (U * beta * gamma), A = (dE + rest) / (U * (gamma - 1));
+        Z.Add(std::sqrt(dE / stopping(beta)));
+        AoverQ.Add(ratio), Aminus2Q.Add(A - 2 * A / ratio), Aminus3Q.Add(A - 3 * A / ratio);
+    }
+    EXPECT_NEAR(Ellipse(Z_AQ).sigmaY / (16 * Z.Sigma() / Z.Mean()), 1, 0.1);
+    for (const auto& [kind, measured] : {std::pair{Z_AQ, AoverQ}, {Z_A2Q, Aminus2Q}, {Z_A3Q, Aminus3Q}}) {
+        EXPECT_NEAR(Ellipse(kind).sigmaX / measured.Sigma(), 1, 0.1) << kind;
+        EXPECT_NEAR(Ellipse(kind).x, measured.Mean(), 0.1 * measured.Sigma()) << kind;
+    }
+}
+
+TEST_F(Identification, TheCloudLiesOnItsEllipse)
+{
+    const auto compare = [&] {
+        for (int kind = 0; kind < IdentPlotCount; ++kind) {
+            SCOPED_TRACE(IdentPlotKinds[kind].title);
+            const MapPeak ellipse = Ellipse(kind);
+            const auto [x, y] = Events(kind);
+            EXPECT_NEAR(x.Mean(), ellipse.x, ellipse.sigmaX / 2);
+            EXPECT_NEAR(y.Mean(), ellipse.y, ellipse.sigmaY / 2);
+            EXPECT_NEAR(std::log(x.Sigma() / ellipse.sigmaX), 0, 0.4);
+            EXPECT_NEAR(std::log(y.Sigma() / ellipse.sigmaY), 0, 0.4);
+        }
+    };
+    compare();
+
+    SCOPED_TRACE("off the axis, and followed back from a yield gate behind turned axes");
+    for (BLOCK_Optic* dipole = FindFirstTuned(); dipole; dipole = FindTunedDownstream(dipole->GetNext()))
+        dipole->SetBrho(4.21);
+    Material("M3").SetThicknessValue(1000);
+    static_cast<BLOCK_Rotate*>(CreateBlock(BlockKind::Rotate))->SetAngle(90);
+    CreateBlock(BlockKind::Material, "gate");
+    Settings().plots.useYieldGate = 1, Settings().plots.yieldGate = "A8";
+    Calculate();
+    EXPECT_EQ(Make(X_X2).plot.blockLabel, "gate");
+    compare();
+}
+
+// The time and the position before the wedge are those of faster ions, and every charge state has its own A/Q.
+TEST_F(Identification, BehindAWedgeWithChargeStates)
+{
+    OpenExample("ca48_wedge.kpp");
+    static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material, "", FindSecondTuned()))
+        ->material.SetThicknessValue(0);
+    static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material))->material.SetThickness(500, ThicknessUnit::Micron);
+    PlotSettings& plots = Settings().plots;
+    plots.x2 = "M1", plots.x = plots.dE = plots.tofStop = "M2";
+    Options().chargeStatesOn = 1, Options().chargeModel = 1;    // its wide tails leave some ions an electron
+    Options().FragmentIndivid = Options().FragmentTotal = 1e-12;
+    for (BLOCK_Optic* dipole : {FindTunedUpstream(FindLastTuned()->GetPrev()), FindLastTuned()}) dipole->SetZmQ(1);
+    AssignChargeSections();
+    SettingFragment().SetChargesFromStrippers();
+    TuneForSettingFragment();
+    Calculate();
+    std::erase_if(CalculatedNuclei().nuclei, [](const Ccalc& entry) { return !entry.HasStripperCharges(); });
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
+
+    EXPECT_NEAR(Events(Z_AQ).first.Mean(), Mass / 15, 1e-3);
+    const double time = Path / 2 / C * (1 / BetaOf(4.1713) + 1 / BetaOf(3.8789));
+    EXPECT_NEAR(Events(dE_TOF).first.Mean(), time, 0.3);
+    for (int kind : {dE_TOF, X_X2, Z_AQ}) {
+        const auto [x, y] = Events(kind);
+        EXPECT_NEAR(x.Mean(), Ellipse(kind).x, Ellipse(kind).sigmaX / 2) << kind;
+        EXPECT_NEAR(y.Mean(), Ellipse(kind).y, Ellipse(kind).sigmaY / 2) << kind;
+    }
+}
+
+TEST_F(Identification, EventsAreSharedAsTheRatesAtThePlotBlock)
+{
+    Calculate({17, 28}, {14, 22});
+    IdentificationPlot made = Make(dE_TKE);
+    const std::vector<Ccalc> nuclei = CalculatedNuclei().nuclei;
+    ASSERT_GT(nuclei.size(), 10u);
+    ClearCalculatedNuclei();    // the plot has its own
+    const auto cloud = Cloud(made);
+    std::vector<double> events(nuclei.size());
+    double x, y, sum = 0;
+    for (int i = 0; i < 1000000; ++i) ++events.at(cloud->DrawEvent(x, y));
+    for (const Ccalc& nucleus : nuclei) sum += CalcRateAfterBlock(nucleus, FindBlockByLabel("M3"));
+    for (size_t i = 0; i < nuclei.size(); ++i) {
+        const double expected = 1e6 * CalcRateAfterBlock(nuclei[i], FindBlockByLabel("M3")) / sum;
+        EXPECT_NEAR(events[i], expected, 5 * std::sqrt(expected) + 3) << nuclei[i].GetName(0);
+    }
+}
+
+TEST_F(Identification, AgainstTheRfOnceInEveryPeriodAlsoAcrossItsEnd)
+{
+    const double time = Ellipse(dE_TOF).x;
+    Settings().plots.acquisitionStart = 1, Settings().plots.rfDivider = 3;    // 20 MHz
+    IdentificationPlot made = Make(dE_TOF);
+    const std::vector<MapPeak> peaks = made.plot.panes[0].FindPeaks()->peaks;
+    ASSERT_EQ(peaks.size(), 3u);
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(peaks[i].x, std::fmod(time, 50) + 50 * i, 1e-6);
+
+    Options().TofShift = 300 - time;
+    made = Make(dE_TOF);
+    const auto cloud = Cloud(made);
+    EXPECT_EQ(made.plot.panes[0].axes.x.GetHome(), (ValueRange{0, 150}));
+    int inPeriod[3] = {};
+    for (int i = 0; i < 30000; ++i) {
+        double x, y;
+        cloud->DrawEvent(x, y);
+        ASSERT_LT(std::abs(std::remainder(x, 50)), 6 * peaks[0].sigmaX);
+        ++inPeriod[int(x / 50)];
+    }
+    for (int count : inPeriod) EXPECT_NEAR(count, 10000, 500);
+}
+
+TEST_F(Identification, WhatStopsEarlySetsNoLimits)
+{
+    BLOCK* const absorber = CreateBlock(BlockKind::Material, "", FindLastTuned());    // now M2
+    static_cast<BLOCK_Compound*>(absorber)->material.SetThickness(8000, ThicknessUnit::Micron);
+    PlotSettings& plots = Settings().plots;
+    plots.dE = plots.tofStop = "M3", plots.tke = "M4";
+    Calculate({18, 29}, {13, 19});
+    for (int kind : {dE_TOF, Z_AQ, Z_A2Q}) {
+        IdentificationPlot made = Make(kind);
+        const TMyPlot& pane = made.plot.panes[0];
+        EXPECT_FALSE(std::ranges::all_of(pane.FindPeaks()->peaks, &MapPeak::HasPlace));
+        EXPECT_GT(pane.axes.x.GetLow(), 0);
+        ASSERT_TRUE(Cloud(made));
+        EXPECT_GT(pane.axes.x.GetLow(), 0);
+    }
+}
+
+TEST_F(Identification, MissingDetectorsAreNamed)
+{
+    using P = PlotSettings;
+    const struct { int kind; std::string P::*role; const char* fault; } cases[] = {
+        {Z_AQ, &P::dE, "dE-detector"}, {dE_dE2, &P::dE2, "dE2-detector"}, {Z_A3Q, &P::tke, "TKE(Range)-detector"},
+        {Range_X, &P::tke, "TKE(Range)-detector"}, {dE_X, &P::x, "X-detector"}, {X_X2, &P::x2, "X2-detector"},
+        {dE_Y, &P::y, "Y-detector"}, {X_Y, &P::tofStop, "TOF settings"}, {TKE_TOF, &P::dE, nullptr}};
+    for (const auto& c : cases) {
+        const std::string chosen = std::exchange(Settings().plots.*c.role, "M9");
+        EXPECT_STREQ(DetectorTable::FromOptions(c.kind).FindFault(), c.fault);
+        Settings().plots.*c.role = chosen;
+    }
+    CreateBlock(BlockKind::FaradayCup);
+    Settings().plots.tofStart = Settings().plots.tofStop = Settings().plots.x = "M9";
+    EXPECT_STREQ(DetectorTable::FromOptions(X_Y).FindFault(), nullptr);
+    EXPECT_THAT(DetectorTable::FromOptions(dE_TOF).FindFault(), testing::StartsWith("The Path is equal to 0"));
+}

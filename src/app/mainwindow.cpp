@@ -17,6 +17,9 @@
 #include "beamline/calcblock.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/setuprevision.h"
+#include "calculators/gamma/gammadetectordlg.h"
+#include "calculators/kinematics/commands.h"
+#include "calculators/radiation/radiationcalculatordlg.h"
 #include "dialogs/models/crosssections/commands.h"
 #include "dialogs/models/fission/commands.h"
 #include "dialogs/models/mechanism/commands.h"
@@ -70,6 +73,9 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindPlotOptions(Here());
     BindMonteCarloCommands(Here());
     BindDatabaseCommands(Here());
+    BindKinematicsCalculators(Here());
+    BindRadiationCalculator(Here());
+    BindGammaDetector(Here());
     BindMechanismCommands(Here());
     BindCrossSectionCommands(Here());
     BindSecondaryCommands(Here());

@@ -109,10 +109,6 @@ void Radiation::Build(const std::vector<int>& codes)
             link.branching = k == 0 ? first : 1 - first;
             link.index = FindNuclideIndex(DaughterCode(z, n, modes[k]));
             if (link.index == Absent) link.index = modes[k] == Fission ? FissionLink : OutsideLink;
-            if (link.index < 0) continue;
-            Nuclide& daughter = nuclides[link.index];
-            if (daughter.parentCount < static_cast<int>(std::size(daughter.parents)))
-                daughter.parents[daughter.parentCount++] = {i, link.branching};
         }
     }
     values.assign(nuclides.size(), 0);
@@ -178,30 +174,35 @@ const Radiation::Statistics& Radiation::CollectStatistics(std::vector<int>* code
     return statistics;
 }
 
+std::vector<int> Radiation::FindDescendants(const std::vector<int>& indexes) const
+{
+    std::vector<bool> reached(nuclides.size());
+    for (std::vector<int> open = indexes; !open.empty();) {
+        const int i = open.back();
+        open.pop_back();
+        if (i < 0 || reached[i] || nuclides[i].classification == 0) continue;
+        reached[i] = true;
+        if (IsStable(i) || (IsUnbound(i) && !Options().Conservation)) continue;
+        for (const Link& link : nuclides[i].daughters)
+            if (link.branching > 0) open.push_back(link.index);
+    }
+    std::vector<int> codes;
+    for (int i = 0; i < GetCount(); ++i)
+        if (reached[i]) codes.push_back(nuclides[i].code);
+    return codes;
+}
+
 void Radiation::Derivative(double time, const double* atoms, double* change) const
 {
     const bool irradiated = time < irradiationEnd;
+    std::fill_n(change, GetCount(), 0);
     for (int i = 0; i < GetCount(); ++i) {
-        const Nuclide& nuclide = nuclides[i];
-        if (nuclide.decayConstant > unboundCeiling) {
-            change[i] = -1e30;    // never holds atoms
-            continue;
-        }
-        double sum = atoms[i] > 0 && nuclide.decayConstant > stableThreshold ? -nuclide.decayConstant * atoms[i] : 0;
-        if (irradiated && nuclide.implantationRate > 0) sum += nuclide.implantationRate;
-        for (int k = 0; k < nuclide.parentCount; ++k) {
-            const Nuclide& parent = nuclides[nuclide.parents[k].index];
-            const double number = atoms[nuclide.parents[k].index];
-            if (number > 0 && parent.decayConstant > stableThreshold)
-                sum += nuclide.parents[k].branching * parent.decayConstant * number;
-        }
-        change[i] = sum;
+        if (irradiated) AddToDaughter(i, nuclides[i].implantationRate, change, 0);
+        if (IsStable(i) || IsUnbound(i)) continue;
+        const double decays = nuclides[i].decayConstant * atoms[i];
+        change[i] -= decays;
+        PassOnRate(i, decays, change, 0);
     }
-    // What is implanted as an unbound nucleus arrives as what it decays to.
-    if (!irradiated || !Options().Conservation) return;
-    for (int i = 0; i < GetCount(); ++i)
-        if (nuclides[i].decayConstant > unboundCeiling && nuclides[i].implantationRate > 0)
-            PassOnRate(i, nuclides[i].implantationRate, change, 0);
 }
 
 void Radiation::PassOnRate(int index, double rate, double* change, int depth) const
@@ -213,8 +214,8 @@ void Radiation::PassOnRate(int index, double rate, double* change, int depth) co
 void Radiation::AddToDaughter(int index, double rate, double* change, int depth) const
 {
     if (index < 0 || depth > 50) return;    // two beta emitters could pass a rate to and fro for ever
-    if (nuclides[index].decayConstant > unboundCeiling) PassOnRate(index, rate, change, depth + 1);
-    else change[index] += rate;
+    if (!IsUnbound(index)) change[index] += rate;
+    else if (rate != 0 && Options().Conservation) PassOnRate(index, rate, change, depth + 1);
 }
 
 void InitRadiationConstants(Radiation& network)
@@ -224,19 +225,4 @@ void InitRadiationConstants(Radiation& network)
     options.T12max = std::clamp(options.T12max, 1e-19, 1e20);
     if (options.T12max < options.T12min) std::swap(options.T12min, options.T12max);
     network.SetLimits(std::numbers::ln2 / options.T12max, std::numbers::ln2 / options.T12min);
-}
-
-namespace {
-const Radiation*& Selected()
-{
-    static const Radiation* network = nullptr;
-    return network;
-}
-}    // namespace
-
-void SelectRadiation(const Radiation* network) { Selected() = network; }
-
-void RadiationDerivative(double time, const double* atoms, double* change)
-{
-    if (Selected()) Selected()->Derivative(time, atoms, change);
 }

@@ -27,8 +27,6 @@ public:
         double decayConstant;
         int modeCount = 0;
         Link daughters[2];
-        int parentCount = 0;
-        Link parents[3];
     };
 
     // All known nuclides, or those of a list of codes in its order (ended by a 0 or by its end).
@@ -44,9 +42,13 @@ public:
 
     // Above the ceiling a nuclide decays at once, below the threshold it counts as stable.
     double GetUnboundCeiling() const { return unboundCeiling; }
-    void SetUnboundCeiling(double value) { unboundCeiling = value; }
     double GetStableThreshold() const { return stableThreshold; }
     void SetLimits(double stable, double unbound) { stableThreshold = stable; unboundCeiling = unbound; }
+    bool IsUnbound(int i) const { return nuclides[i].decayConstant > unboundCeiling; }
+    bool IsStable(int i) const { return nuclides[i].decayConstant <= stableThreshold; }
+
+    // The codes of these nuclides and of all that their decays lead to, in the order of the network.
+    std::vector<int> FindDescendants(const std::vector<int>& indexes) const;
 
     std::vector<double> values;                       // atoms of each nuclide
     double irradiationEnd = 0, finalTime = 0;
@@ -63,7 +65,8 @@ public:
     const Statistics& CollectStatistics(std::vector<int>* codes = nullptr);
     const Statistics& GetStatistics() const { return statistics; }
 
-    // Atoms per second that each nuclide gains, for the atoms given.
+    // Atoms per second that each nuclide gains, for the atoms given. An unbound one gains none: with the option
+    // "Conservation" all that reaches it goes on to its daughters, otherwise it is lost.
     void Derivative(double time, const double* atoms, double* change) const;
 
 private:
@@ -79,7 +82,3 @@ private:
 
 // Brings the options for the shortest and longest half-life into order and sets the limits of the network from them.
 void InitRadiationConstants(Radiation& network);
-
-// The right-hand side for the integrators: that of the network selected.
-void SelectRadiation(const Radiation* network);
-void RadiationDerivative(double time, const double* atoms, double* change);

@@ -42,15 +42,16 @@ TEST_F(RadiationTest, IrradiationAndDecay)
     const double ne = network.GetNuclide(0).decayConstant, na = network.GetNuclide(1).decayConstant;
     network.GetNuclide(0).implantationRate = rate;
     network.irradiationEnd = beamOn;
-    SelectRadiation(&network);
+    const auto derivative = [&](double t, const double* atoms, double* change) {
+        network.Derivative(t, atoms, change);
+    };
     std::vector<double> slopes(3);
     double time = 0, accuracy = 1e-8;
     for (const double until : {beamOn, end}) {
         int flag = 1;
-        flag = R8_RKF45(RadiationDerivative, 3, network.values.data(), slopes.data(), time, until, accuracy, 1, flag);
+        flag = R8_RKF45(derivative, 3, network.values.data(), slopes.data(), time, until, accuracy, 1, flag);
         ASSERT_EQ(flag, 2);
     }
-    SelectRadiation(nullptr);
     const double neon = rate * (1 - std::exp(-ne * beamOn)) / ne;
     const double sodium = rate * (1 - std::exp(-na * beamOn)) / na + rate * (std::exp(-na * beamOn) - std::exp(-ne * beamOn)) / (na - ne);
     const double wait = end - beamOn;

@@ -1,0 +1,27 @@
+#include "calculators/radiation/stoppedions.h"
+
+#include "beamline/blocks/block_compound.h"
+#include "transport/registry.h"
+
+#include <map>
+
+std::vector<const BLOCK*> ListStoppers()
+{
+    std::vector<const BLOCK*> blocks;
+    for (const BLOCK* block = Blocks().Stripper().GetNextActive(); block; block = block->GetNextActive()) {
+        if (block->IsMaterialBlock()) blocks.push_back(block);
+        if (block->IsFaradayCup()) break;
+    }
+    return blocks;
+}
+
+ImplantList ListStoppedIons(const BLOCK& block)
+{
+    std::map<std::pair<int, int>, double> rates;
+    for (const Ccalc& nucleus : CalculatedNuclei().nuclei)
+        if (const double rate = CalcImplantationRateInBlock(nucleus, &block); rate > 0)
+            rates[{nucleus.GetZ(), nucleus.GetN()}] += rate;
+    ImplantList list;
+    for (const auto& [nucleus, rate] : rates) list.push_back({nucleus.first, nucleus.second, rate});
+    return list;
+}

@@ -1,11 +1,14 @@
 #include "dialogs/models/crosssections/difcsfiledlg.h"
 
+#include "dialogs/models/kinematics/kinematicsplots.h"
 #include "dialogs/models/modeldialog.h"
+#include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution2.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "plots/showplot.h"
+#include "reactions/montecarlofissionplot.h"
 #include "reactions/usercs/angularplots.h"
 #include "windows/lists/listwin.h"
 
@@ -152,10 +155,13 @@ void T_DifCSFileDlg::CmDifCSPlots()
 
 void T_DifCSFileDlg::CmKinematicsPlots()
 {
-    PrepareReaction();
+    if (PrepareReaction()) PlotReactionKinematics(Here(), kinematics);
 }
 
 void T_DifCSFileDlg::CmKinematics2D()
 {
-    PrepareReaction();
+    if (!PrepareReaction()) return;
+    FragmentPlotSettings().settingEnergy_MeVu = kinematics.beamEnergy;
+    RunFragmentPlot(Here(), kinematics,
+                    {.target = &TargetMaterial(), .perTheta = data.GetThetaDistribution(), .fileName = data.GetFileName()});
 }

@@ -61,7 +61,7 @@ QWidget* TAbrasionFissionDlg::SettingsBox()
                        [this] { CmLoadSettings(); })}});
 }
 
-QWidget* TAbrasionFissionDlg::BoundaryBox()
+QLayout* TAbrasionFissionDlg::BoundaryBox()
 {
     for (int which : {0, 1}) {
         Edit(Boundary + which, Positive, 7);
@@ -76,18 +76,18 @@ QWidget* TAbrasionFissionDlg::BoundaryBox()
         Options().Zb_coef = Number(ZbCoefficient);
         SettingsChanged();
     });
-    return Group("", {{Beside({"Fission barrier  <  LOW  < ", Control(Boundary), "MeV"})},
-                      {Beside({Label(BoundaryEcho), "< MIDDLE <", Control(Boundary + 1), "MeV;    ",
-                               Label(BoundaryEcho + 1), "<   HIGH"})},
-                      {Reference("Boundary energies for mean values of prefragment excitation energy distributions to "
-                                 "split\nlow, middle and high energy regions. Recommendation: 2.3 * dEx , where dEx is\n"
-                                 "excitation energy per abraded nucleon. Default values are equal to 40 & 180 MeV")},
-                      {Beside({"coef =", Control(ZbCoefficient), "0.1 < coef < 0.9;    recommendation: 0.75"})},
-                      {Reference("determine low Z (element number) where Abrasion-Ablation stops.   "
-                                 "Zstop = coef * Zbeam")}});
+    return Rows({{Beside({"Fission barrier  <  LOW  < ", Control(Boundary), "MeV"})},
+                 {Beside({Label(BoundaryEcho), "< MIDDLE <", Control(Boundary + 1), "MeV;    ",
+                          Label(BoundaryEcho + 1), "<   HIGH"})},
+                 {Reference("Boundary energies for mean values of prefragment excitation energy distributions to "
+                            "split\nlow, middle and high energy regions. Recommendation: 2.3 * dEx , where dEx is\n"
+                            "excitation energy per abraded nucleon. Default values are equal to 40 & 180 MeV")},
+                 {Beside({"coef =", Control(ZbCoefficient), "0.1 < coef < 0.9;    recommendation: 0.75"})},
+                 {Reference("determine low Z (element number) where Abrasion-Ablation stops.   "
+                            "Zstop = coef * Zbeam")}});
 }
 
-QWidget* TAbrasionFissionDlg::HintBox()
+QLayout* TAbrasionFissionDlg::HintBox()
 {
     QList<Row> hints = {{"", "Nucleus", "Ex (MeV)", "CS (mb)",
                          ActionButton(UseAllHints, "use  \"ALL\" hints  in code", "", [this] { UseHints({0, 1, 2}); })}};
@@ -104,14 +104,14 @@ QWidget* TAbrasionFissionDlg::HintBox()
     Heading(Label(Status));
     for (int id : {HintSums, Status}) KeepPlaceWhenHidden(Control(id));
 
-    return Group("", {{ActionButton(CalculateUseAndPlot, "   1. Calculate.      2. Use \"All\" hints in code.      3. Plot",
-                                    "calculator", [this] { CmCalculateUseAllAndPlot(); })},
-                      {Beside({ActionButton(Calculate, "Calculate *", "calculator", [this] { CmCalculate(); }),
-                               ActionButton(PlotButton, "Plot", "plot", [this] { CmPlot(); }), Control(Status)})},
-                      {Rows(hints)},
-                      {Control(HintSums)},
-                      {Reference("* -   takes about 0.5 - 1 minute\n"
-                                 "** - Low-excitation Abrasion-Fission and EM fission results will be used together")}});
+    return Rows({{ActionButton(CalculateUseAndPlot, "   1. Calculate.      2. Use \"All\" hints in code.      3. Plot",
+                               "calculator", [this] { CmCalculateUseAllAndPlot(); })},
+                 {Beside({ActionButton(Calculate, "Calculate *", "calculator", [this] { CmCalculate(); }),
+                          ActionButton(PlotButton, "Plot", "plot", [this] { CmPlot(); }), Control(Status)})},
+                 {Rows(hints)},
+                 {Control(HintSums)},
+                 {Reference("* -   takes about 0.5 - 1 minute\n"
+                            "** - Low-excitation Abrasion-Fission and EM fission results will be used together")}});
 }
 
 void TAbrasionFissionDlg::ConnectRegion(int region)

@@ -24,8 +24,8 @@ public:
 
 private:
     QWidget* SettingsBox();
-    QWidget* BoundaryBox();
-    QWidget* HintBox();
+    QLayout* BoundaryBox();
+    QLayout* HintBox();
     void ConnectRegion(int region);
 
     bool IsChanged() const override { return true; }

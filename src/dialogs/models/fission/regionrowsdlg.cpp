@@ -4,7 +4,7 @@
 
 QWidget* RegionRowsDlg::RegionBox()
 {
-    QList<Row> rows = {{""}, {"Choose a primary reaction"}, {"Perform transmission calculations\nfor this energy region"},
+    QList<Row> rows = {{""}, {"Choose a primary reaction"}, {"Perform transmission\ncalculations for this\nenergy region"},
                        {"Fissile nucleus"}, {"Excitation energy (MeV)"}, {"Cross section (mb)"}};
     const char* const names[] = {"LOW", "MIDDLE", "HIGH"};
     for (int i = 0; i < 3; ++i) {
@@ -12,8 +12,8 @@ QWidget* RegionRowsDlg::RegionBox()
         rows[1] << Radio(MainRegion + i, "");
         rows[2] << CheckBox(TakesPart + i, "");
         rows[3] << Button(Fissile + i, "");
-        rows[4] << Edit(Excitation + i, "0-9.+eE ", 10);
-        rows[5] << Edit(CrossSection + i, Real, 10);
+        rows[4] << Edit(Excitation + i, "0-9.+eE ", 9);
+        rows[5] << Edit(CrossSection + i, Real, 9);
         KeepPlaceWhenHidden(Control(CrossSection + i));
     }
     rows << Row{"Cross sections sum (mb)", Heading(Label(Sum))};

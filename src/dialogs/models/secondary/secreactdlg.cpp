@@ -105,13 +105,13 @@ QWidget* TSecReactDlg::FilterBox()
                                      {"bottom\n(Fragment)", Control(BottomN), Control(BottomZ)}})}});
     QWidget* diagonal = Group("Diagonal filter",
                               {{new FilterPicture(FilterPicture::Diagonal),
-                                Rows({{"How many isotopes to take\ninto account for calculations\nfrom the line "
-                                       "connecting \nProjectile to  Fragment"},
+                                Rows({{"How many isotopes to\ntake into account for\ncalculations from the "
+                                       "\nline connecting \nProjectile to  Fragment"},
                                       {Beside({Control(Ellipse)})}})}});
 
     const char* const procedures[] = {"# 0  - Optimum target thickness calculation",
-                                      "# 1 -  To produce all secondary reactons coefficients to be used in\n"
-                                      "transmission calculations (should be fast)",
+                                      "# 1 -  To produce all secondary reactons coefficients to be\n"
+                                      "used in transmission calculations (should be fast)",
                                       "# 2 -  Secondary reactions plots from this dialog"};
     QList<Row> uses;
     for (int i = 0; i < 3; ++i)
@@ -124,12 +124,12 @@ QWidget* TSecReactDlg::FilterBox()
 QWidget* TSecReactDlg::MemoryBox()
 {
     return Group("Memory of secondary reactions",
-                 {{Beside({"Nuclei in the memory:", Heading(Label(MemorySize))}),
-                   Button(CalculateDown, "Calculate down to Z=1", "calculator"),
+                 {{Beside({"Nuclei in the memory:", Heading(Label(MemorySize))})},
+                  {Button(CalculateDown, "Calculate down to Z=1", "calculator"),
                    Button(ClearMemory, "Clear SR memory", "erase"), Button(SaveReduced, "Save Reduced CS", "save")},
                   {Button(AnalysisPlots, "Secondary Reactions Analysis Plots", "plot"),
                    Button(ReducedPlots, "Reduced CS plots", "plot"),
-                   Button(CoefficientPlots, "SR coefficient plots", "plot2d"), Gap()}});
+                   Button(CoefficientPlots, "SR coefficient plots", "plot2d")}});
 }
 
 TSecReactDlg::Stored TSecReactDlg::ReadStored()

@@ -1,0 +1,226 @@
+#include "dialogs/models/crosssections/csdlg.h"
+#include "dialogs/models/crosssections/csfiledlg.h"
+#include "dialogs/models/crosssections/difcsfiledlg.h"
+#include "beamline/setuprevision.h"
+#include "evaporation/abrasionablation.h"
+#include "evaporation/fissioncompare.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "reactions/epax.h"
+#include "reactions/usercs/modelcopy.h"
+#include "windows/commentsdlg.h"
+
+#include "dialogs/models/plotsetup.h"
+
+namespace {
+
+using F = TCSfileDlg;
+using T = TCSDlg;
+using Dif = T_DifCSFileDlg;
+
+struct UserCrossSectionDialogs : PlotSetup {
+    std::string Write(const char* name, const std::string& text)
+    {
+        const std::string path = Paths().userDir + "CrossSections/" + name;
+        EXPECT_TRUE(WriteWholeFile(path, text));
+        return path;
+    }
+    void LoadFile(F& dialog, const std::string& path)
+    {
+        user.names = {path};
+        Press(dialog, F::Browse);
+        Press(dialog, F::Load);
+    }
+    CSfile& list = UserCrossSections();
+};
+
+TEST_F(UserCrossSectionDialogs, ModelResultsSurviveAFileAndGiveTheSameRate)
+{
+    Options().crossSectionMethod = AbrasionAblationMethod;
+    ClearAblationRuns();
+    EXPECT_FALSE(F(host).Control(F::CopyModel)->isEnabled());
+    const double byModel = Rate();
+    ASSERT_GT(byModel, 0);
+
+    F dialog(host);
+    EXPECT_EQ(dialog.Text(F::FileName), "--no file --");
+    Press(dialog, F::CopyModel);
+    const std::string count = dialog.Text(F::CountOfReaction), path = Paths().userDir + "CrossSections/model.cs";
+    const std::string comment(5000, 'c');
+    user.names = {path};
+    NextDialog<TCommentsDlg>([&](TCommentsDlg& comments) {
+        comments.SetText(TCommentsDlg::Comment, comment);
+        Press(comments, Dialog::Ok);
+    });
+    Press(dialog, F::SaveAs);
+    Press(dialog, F::RemoveAll);
+    EXPECT_EQ(dialog.Text(F::CountOfAll), "0");
+    LoadFile(dialog, path);
+    Press(dialog, F::Load);
+    EXPECT_EQ(dialog.Text(F::CountOfReaction), count);
+    EXPECT_EQ(list.GetFileName(), "model.cs");
+    EXPECT_EQ(list.GetComment(), "!" + comment + "\r\n");
+    Press(dialog, Dialog::Ok);
+    EXPECT_TRUE(WasSent(ClearRates) && WasSent(28877));
+    EXPECT_EQ(user.heard, std::vector<std::string>());
+
+    Options().crossSectionMethod = EPAX_215;
+    EXPECT_GT(std::abs(Rate() / byModel - 1), 0.01);
+    Options().CrossSection_FitFile = 1;
+    EXPECT_NEAR(Rate() / byModel, 1, 5e-4);
+}
+
+TEST_F(UserCrossSectionDialogs, CopiedFissionYieldsAddUpToTwoFragments)
+{
+    const struct { int mechanism, Z, A; double energy_MeVu; int targetZ, targetA; } cases[] = {
+        {Mechanism::FusionFission, 6, 12, 7, 92, 238},    // every fragment is heavier than the beam
+        {Mechanism::CoulombFission, 92, 238, 700, 82, 208},
+        {Mechanism::AbrasionFissionMiddle, 92, 238, 700, 4, 9}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.mechanism);
+        list.Clear();
+        SetReaction(c.Z, c.A, c.energy_MeVu, c.targetZ, c.targetA);
+        Options().mechanism = c.mechanism;
+        ASSERT_GT(CrossSections().CrossSection(40, 100), 0);
+        F dialog(host);
+        Press(dialog, F::CopyModel);
+        double sum = 0;
+        for (const Ccross& entry : list.GetEntries()) sum += entry.value;
+        EXPECT_NEAR(sum / FissionYieldModels(c.mechanism).yields->GetCrossSection(), 2, 1e-3);
+        EXPECT_EQ(list.CountEntries(c.mechanism), list.CountEntries());
+
+        Options().OddEvenCorrections ^= 1;
+        EXPECT_FALSE(HasModelResults()) << "the yields are outdated";
+    }
+}
+
+TEST_F(UserCrossSectionDialogs, NothingIsLeftOutWithoutAWord)
+{
+    F dialog(host);
+    LoadFile(dialog, Write("faulty.cs", "16 26 1e-3\n16 27 much\n"));
+    EXPECT_EQ(dialog.Text(F::CountOfAll), "1");
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find("line 2"), std::string::npos);
+
+    LoadFile(dialog, folder + "/gone.cs");
+    EXPECT_EQ(user.heard.back(), "File is absent! | gone.cs");
+    EXPECT_EQ(dialog.Text(F::FileName), "--no file --");
+    EXPECT_FALSE(dialog.Control(F::Load)->isEnabled());
+
+    std::string full;
+    for (int i = 0; i < CSfile::MaxEntries - 1; ++i) full += Format("%d %d 1 R1\n", 1 + i % 100, i / 100);
+    LoadFile(dialog, Write("full.cs", full));
+    CurrentNucleus().SetBareZN(15, 25);
+    T table(host);
+    Type(table, T::CrossSection, "2");
+    Press(table, T::InputIntegral);
+    EXPECT_EQ(user.heard.back(), "The list is full with 9999 cross sections:\n1 did not fit. | KOVA++ attention");
+}
+
+TEST_F(UserCrossSectionDialogs, CancelPutsBackTheSwitchesButNotTheEntries)
+{
+    F dialog(host);
+    LoadFile(dialog, SourceFolder() + "data/package/CrossSections/se82_be_measured.cs");
+    EXPECT_EQ(user.heard, std::vector<std::string>());
+    for (int id : {F::Overwrite, F::Attached, F::ShowInPlots, F::ChiSquare, F::Plot2D}) Press(dialog, id);
+    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2), std::tuple(1, 0, 0, 1));
+    EXPECT_EQ(WindowsOf<TGraph>(dialog).size(), 1u);
+    Press(dialog, Dialog::Cancel);
+    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2), std::tuple(0, 1, 1, 0));
+    EXPECT_EQ(list.GetCrossSection(Celement(11, 16), 0), 0.00499);
+    EXPECT_TRUE(WasSent(ClearRates));
+}
+
+TEST_F(UserCrossSectionDialogs, ATypedCrossSectionReachesTheRate)
+{
+    Options().CrossSection_FitFile = 1;
+    const double before = Rate(), model_mb = CrossSections().CrossSection(16, 42);
+    CurrentNucleus() = SettingFragment();
+    T dialog(host);
+    EXPECT_EQ(dialog.Text(T::ModelValue + 2), Format("%.2e", model_mb));
+    EXPECT_EQ(AblationRangeSettings().promptMode, AblationRange::Ask);
+
+    EXPECT_EQ(dialog.Text(T::CrossSection), "absent");
+    Press(dialog, T::InputIntegral);
+    for (const char* text : {"", "-1", "1e", "1e999"}) {
+        Type(dialog, T::CrossSection, text);
+        Press(dialog, T::InputIntegral);
+    }
+    EXPECT_EQ(user.heard.size(), 5u);
+    EXPECT_EQ(list.CountEntries(), 0);
+
+    Type(dialog, T::CrossSection, "0.5");
+    Press(dialog, T::InputIntegral);
+    EXPECT_TRUE(WasSent(ClearRates));
+    EXPECT_NEAR(Rate() / before, 0.5 / model_mb, 1e-6 * 0.5 / model_mb);
+
+    Pick(dialog, T::Reaction, Mechanism::TwoBody);
+    EXPECT_EQ(dialog.Text(T::CrossSection), "absent");
+    EXPECT_EQ(dialog.Text(T::CountOfAll) + dialog.Text(T::CountOfReaction), "10");
+    EXPECT_EQ(Options().mechanism, Mechanism::Fragmentation);
+    user.answers = {Answer::No, Answer::Yes};
+    Press(dialog, T::DeleteAll);
+    EXPECT_EQ(list.CountEntries(), 1);
+    Press(dialog, T::DeleteAll);
+    EXPECT_EQ(list.CountEntries(), 0);
+}
+
+TEST_F(UserCrossSectionDialogs, TheTableFollowsAnotherDocument)
+{
+    T dialog(host);
+    Open("kr86_fusion.kpp");
+    ++SetupRevision();
+    for (QDeadlineTimer limit(5000); !limit.hasExpired() && dialog.Chosen(T::Reaction) == 0;) qApp->processEvents();
+    EXPECT_EQ(dialog.windowTitle(), "Cross sections: Fusion -> Residual");
+    EXPECT_TRUE(dialog.Text(T::Collision).starts_with("86Kr"));
+}
+
+TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
+{
+    SetReaction(8, 18, 10, 1, 2);
+    Options().mechanism = Mechanism::TwoBody;
+    CurrentNucleus().SetBareZN(8, 11);
+    T table(host);
+    NextDialog<Dif>([&](Dif& dialog) {
+        EXPECT_EQ(dialog.Text(Dif::FileName), "--- absent ---");
+        EXPECT_FALSE(dialog.Control(Dif::DifferentialPlots)->isEnabled());
+        user.names = {Write("flat.txt", "! isotropic\n20 1\n90 1\n")};
+        Press(dialog, Dif::Load);
+        EXPECT_EQ(dialog.Text(Dif::Integral), "12.57");
+        EXPECT_EQ(dialog.Text(Dif::DataRows) + dialog.Text(Dif::CommentLines) + dialog.Text(Dif::AllLines), "213");
+        Type(dialog, Dif::Excitation, "1.5");
+        Press(dialog, Dif::DifferentialPlots);
+        Press(dialog, Dif::KinematicsPlots);
+        NextDialog<Dialog>([](Dialog& settings) { Press(settings, Dialog::Ok); });
+        Press(dialog, Dif::Kinematics2D);
+        EXPECT_EQ(WindowsOf<TGraph>(dialog).size(), 3u);
+        Press(dialog, Dialog::Ok);
+    });
+    Press(table, T::InputDifferential);
+    EXPECT_NEAR(list.GetCrossSectionAt(0), 4 * M_PI, 1e-6);
+    EXPECT_EQ(list.GetDifCcross(0)->fragmentExcitation_MeV, 1.5);
+    EXPECT_EQ(table.Text(T::DifferentialFile), "flat.txt");
+    EXPECT_FALSE(table.Control(T::InputIntegral)->isEnabled());
+
+    NextDialog<Dif>([&](Dif& dialog) {
+        user.names = {folder + "/gone.txt", Write("words.txt", "no numbers here\n")};
+        Press(dialog, Dif::Load);
+        Press(dialog, Dif::Load);
+        Type(dialog, Dif::Excitation + 1, "500");
+        Press(dialog, Dif::DifferentialPlots);
+        EXPECT_EQ(user.heard.size(), 3u) << "two files, and a reaction below its threshold";
+        Type(dialog, Dif::Excitation + 1, "0");
+        Press(dialog, Dialog::Ok);
+    });
+    Press(table, T::InputDifferential);
+    EXPECT_NEAR(list.GetCrossSectionAt(0), 4 * M_PI, 1e-6);
+
+    NextDialog<Dif>([&](Dif& dialog) {
+        Press(dialog, Dif::Clear);
+        Press(dialog, Dialog::Ok);
+    });
+    Press(table, T::InputDifferential);
+    EXPECT_EQ(list.CountEntries(), 0);
+}
+
+}    // namespace

@@ -137,7 +137,8 @@ static void SetEMGrid(distribution& curve, double low_MeV, double high_MeV)
 void MultiplyByEMExcitation(distribution& curve, double beamEnergy_MeVu)
 {
     for (int i = 0; i <= curve.GetLastIndex(); i++)
-        curve.MultiplyAt(i, EMExcitation(curve.GetBinX(i), Projectile(), TargetMaterial(), beamEnergy_MeVu, Resonance::Sum));
+        curve.MultiplyAt(i, EMExcitation(curve.GetBinX(i), Projectile(), TargetMaterial(), beamEnergy_MeVu,
+                                         Resonance::Sum));
 }
 
 void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV)

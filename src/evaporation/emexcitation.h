@@ -30,7 +30,8 @@ int CountEMIntervals(double low_MeV, double high_MeV);    // an even number of s
 // resonances, or from the fission barrier to Emax (at least 2 above it) with what fissions of it. The curve gets more
 // points where its steps would be too wide. False when stopped; the curve is then empty.
 void InitEMExcitationDistribution(distribution& curve, double beamEnergy_MeVu, double Emax_MeV);
-bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV, RunMonitor* monitor = nullptr);
+bool RunEMExcitationFission(distribution& curve, double beamEnergy_MeVu, double Emax_MeV,
+                            RunMonitor* monitor = nullptr);
 
 // The two halves of the latter: the share that fissions, which is the same at all beam energies, and its product with
 // the resonances.

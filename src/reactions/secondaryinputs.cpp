@@ -17,7 +17,8 @@ SecondaryInputs::SecondaryInputs(const Compound& target)
             Add(target.GetIngredientZ(i), target.GetIngredientA(i), target.GetIngredientAtoms(i));
 
     const bool fragmentation = o.mechanism == Mechanism::Fragmentation;
-    const SecReactionFilter& f = fragmentation ? Settings().secReactions.fragmentation : Settings().secReactions.fission;
+    const SecReactionFilter& f =
+        fragmentation ? Settings().secReactions.fragmentation : Settings().secReactions.fission;
     Add(f.ellipse, f.NdeltaTop, f.ZdeltaTop, f.NdeltaBot, f.ZdeltaBot, f.FilterUse0, f.FilterUse1, f.FilterUse2);
     Add(o.mechanism, o.crossSectionMethod, o.secondaryCrossSection, o.NPsecondary_reactions, o.CrossSection_FitFile);
     Add(o.EPAX_p_Norm, o.EPAX_p_Un, o.EPAX_p_Up0, o.EPAX_p_Up1, o.EPAX_p_Up2, o.EPAX_p_H);

@@ -195,7 +195,8 @@ std::optional<Plot> PlotFissionExcitationFunctions(int showMode, int isotopes, F
         std::optional<FissionCS> model;
         for (std::size_t k = 0; k < curves.size(); k++) {
             if (weight > 0 && (byStage || !model))
-                model = ForSettingElement(byStage ? MakeModel(E, stages[k].oddEven, stages[k].evaporation) : MakeModel(E));
+                model = ForSettingElement(byStage ? MakeModel(E, stages[k].oddEven, stages[k].evaporation)
+                                                  : MakeModel(E));
             curves[k].Add(E, model ? weight * model->GetYield(nuclei[k].GetZ(), nuclei[k].GetN()) : 0);
         }
     }

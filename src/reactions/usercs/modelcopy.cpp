@@ -47,7 +47,8 @@ int CopyModelResults(CSfile& list)
     };
     if (const ManagementAbrationAblation* run = FindRun())
         for (const AbraAbla& result : run->GetResults())
-            if (result.GetZ() > 0) copy(result.GetZ(), result.GetN(), run->GetCrossSection(result.GetA(), result.GetZ()));
+            if (result.GetZ() > 0)
+                copy(result.GetZ(), result.GetN(), run->GetCrossSection(result.GetA(), result.GetZ()));
     if (FissionCS* yields = FindYields()) {
         const Celement& fissile = yields->GetFissileNucleus();
         for (int N = 2; N <= fissile.GetN() - 2; ++N)

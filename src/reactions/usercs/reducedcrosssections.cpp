@@ -58,7 +58,8 @@ double SumOtherRegions(const Celement& nucleus)
 std::string GetReactionText(bool typeset)
 {
     return Format("%s + %s -> %s   (NPsec=%d)", Projectile().GetTitle(typeset ? 0 : 1).c_str(),
-                  TargetMaterial().GetTitle(typeset ? 3 : 2).c_str(), CurrentNucleus().GetName(typeset ? 10 : 0).c_str(),
+                  TargetMaterial().GetTitle(typeset ? 3 : 2).c_str(),
+                  CurrentNucleus().GetName(typeset ? 10 : 0).c_str(),
                   Options().NPsecondary_reactions);
 }
 
@@ -135,7 +136,8 @@ std::string MakeReducedCrossSectionText(const std::vector<double>& reduced)
                               memory.GetSize());
     for (int i = 0; i < std::ssize(reduced); ++i)
         if (HasValue(reduced[i]))
-            AppendFormat(text, "%d\t%d\t%.4e\n", memory.GetNucleus(i)->GetZ(), memory.GetNucleus(i)->GetN(), reduced[i]);
+            AppendFormat(text, "%d\t%d\t%.4e\n", memory.GetNucleus(i)->GetZ(), memory.GetNucleus(i)->GetN(),
+                         reduced[i]);
     return text;
 }
 

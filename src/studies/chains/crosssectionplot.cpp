@@ -154,7 +154,7 @@ std::optional<Plot> MakeCrossSectionPlot(const PlotTypeChoice& choice, const Plo
     if (choice.twoDimensional) {
         std::get<CellMap>(pane.content).ToggleChartColouring();
         if (mechanism == Mechanism::CoulombFission) ShowAllFragmentsOfProjectile(pane, choice);
-    } else if (methods.HasFirstModel() && methods.HasUserFile())
+    } else if (methods.HasFirstModel() && methods.HasUserFile() && UserCrossSections().Chi2)
         std::get<CurveSet>(pane.content).chi2Box = CompareWithUserList(chains, yields);
     // The caption tells how much of the fusion ends in fission; the table of depths may hold that of another reaction.
     const bool isFusion = mechanism == Mechanism::FusionResidue || mechanism == Mechanism::FusionFission;

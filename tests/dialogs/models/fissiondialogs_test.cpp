@@ -39,9 +39,11 @@ TEST_F(FissionDialogsTest, RefusedCellsLeaveTheSettingsAsTheyWere)
     const char *shell = "Check \"shell\" cells!", *f = "Check \"f\"-cell!", *cells = "Check cells!", *error = "Error!";
     using Case = std::tuple<int, const char*, const char*>;
     for (auto [cell, text, caption] :
-         {Case(P::ShellPosition, "500", ""), Case(P::ShellPosition, "501", shell), Case(P::ShellStrength + 1, "-50", ""),
+         {Case(P::ShellPosition, "500", ""), Case(P::ShellPosition, "501", shell),
+          Case(P::ShellStrength + 1, "-50", ""),
           Case(P::ShellStrength + 1, "0", shell), Case(P::ShellCurvature, "30", ""), Case(P::ShellCurvature, "", shell),
-          Case(P::Factor, "0.2", ""), Case(P::Factor, "0.2001", f), Case(P::Factor, "0", f), Case(P::Width, "-1", error)})
+          Case(P::Factor, "0.2", ""), Case(P::Factor, "0.2001", f), Case(P::Factor, "0", f),
+          Case(P::Width, "-1", error)})
         EXPECT_EQ(Complaint<P>(cell, text, P::QValue), caption) << cell << " " << text;
     for (auto [cell, text, caption] : {Case(C::Excitation, "12", ""), Case(C::Excitation, "", error),
                                        Case(C::CrossSection, "-5", error), Case(C::CrossSection, "1e", error)})

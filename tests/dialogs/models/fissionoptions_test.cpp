@@ -81,6 +81,11 @@ void InTwoMaterials()
 
 template <int Z, int A> double Sigma() { return CrossSections().CrossSection(Z, A); }
 double Rate() { return PlotSetup::Rate(); }
+double AngularWidth()
+{
+    Rate();
+    return FindBlockOfKind(BlockKind::Dipole, 3)->planes[1].angle.ComputeMoments();
+}
 template <int Region> double SigmaOfRegion() { return FissionCrossSectionAbrasion(100, 40, Region); }
 template <int Region> double Hint()
 {
@@ -117,7 +122,7 @@ const Case Cases[] = {
     {"SecondShellStrength", In<P>, P::ShellStrength + 1, "-5", Sigma<56, 146>, Rises, QuickCoulomb},
     {"SecondShellCurvature", In<P>, P::ShellCurvature + 1, "1", Sigma<58, 152>, Falls, QuickCoulomb},
     {"NoMomentumCut", In<P>, P::MomentumCut, "", Rate, Moves, AnglesCutBehindSlits},
-    {"MomentumCutOfMatrices", In<P>, P::MomentumCut + 1, "", Rate, Moves, AnglesCutBehindSlits},
+    {"MomentumCutOfMatrices", In<P>, P::MomentumCut + 1, "", AngularWidth, Moves, AnglesCutBehindSlits},
     {"Suppression", In<TFissionCS_SuppressionDlg>, 6804, "1e-3", Sigma<50, 136>, Falls, QuickCoulomb},
 
     {"ByHand", In<C>, C::Manually, "", Sigma<40, 100>, Rises, QuickCoulomb},

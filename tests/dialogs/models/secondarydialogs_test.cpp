@@ -107,7 +107,8 @@ TEST_F(SecondaryDialogs, RegionsAreSummedAndTheUserIsTold)
 {
     Open("u238_fission.kpp");
     const Celement tin(50, 82), highest(54, 88);
-    ASSERT_GT(SecondaryReactionsInTarget(memory, nullptr, Blocks().Target().material, SecondaryProcedure::AllCoefficients,
+    ASSERT_GT(SecondaryReactionsInTarget(memory, nullptr, Blocks().Target().material,
+                                         SecondaryProcedure::AllCoefficients,
                                          tin, &highest), 0);
     const double own = CrossSections().CrossSectionOfNucleus(tin), all = SumAbrasionFissionCrossSections(tin);
     EXPECT_GT(all, own);
@@ -248,14 +249,16 @@ TEST_F(SecondaryDialogs, LinksAreParentRateTimesCrossSectionTimesAtoms)
     Press(dialog, S::AllLinks);
     const auto rows = ReadTable("all_links_target1.txt");
     ASSERT_GT(rows.size(), 20u);
-    EXPECT_EQ(rows[0], (std::vector<std::string>{"N`", "Daugh.", "Parent", "Rea-n", "Energy", "dEnergy", "P_Intens", "CS",
+    EXPECT_EQ(rows[0],
+              (std::vector<std::string>{"N`", "Daugh.", "Parent", "Rea-n", "Energy", "dEnergy", "P_Intens", "CS",
                                                  "LinkInten"}));
     EXPECT_EQ(rows.back()[0], dialog.Text(S::Links));
     const double atoms = 10e-3 / 26.98 * 6.022e23 * 1e-27;    // per mb
     double sum = 0;
     int ofSulfur = 0, intoSulfur = 0;
     for (const auto& row : rows | std::views::drop(1)) {
-        EXPECT_NEAR(std::stod(row[6]) * std::stod(row[7]) * atoms / std::stod(row[8]), 1, 0.015);    // three digits each
+        EXPECT_NEAR(std::stod(row[6]) * std::stod(row[7]) * atoms / std::stod(row[8]), 1,
+                    0.015);    // three digits each
         sum += std::stod(row[8]);
         intoSulfur += row[1] == "42S";
         ofSulfur += row[2] == "42S";

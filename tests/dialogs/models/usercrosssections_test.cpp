@@ -123,10 +123,12 @@ TEST_F(UserCrossSectionDialogs, CancelPutsBackTheSwitchesButNotTheEntries)
     LoadFile(dialog, SourceFolder() + "data/package/CrossSections/se82_be_measured.cs");
     EXPECT_EQ(user.heard, std::vector<std::string>());
     for (int id : {F::Overwrite, F::Attached, F::ShowInPlots, F::ChiSquare, F::Plot2D}) Press(dialog, id);
-    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2), std::tuple(1, 0, 0, 1));
+    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2),
+              std::tuple(1, 0, 0, 1));
     EXPECT_EQ(WindowsOf<TGraph>(dialog).size(), 1u);
     Press(dialog, Dialog::Cancel);
-    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2), std::tuple(0, 1, 1, 0));
+    EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2),
+              std::tuple(0, 1, 1, 0));
     EXPECT_EQ(list.GetCrossSection(Celement(11, 16), 0), 0.00499);
     EXPECT_TRUE(WasSent(ClearRates));
 }

@@ -78,7 +78,8 @@ TEST_F(UraniumOnLead, EverySummaryCurveHoldsTwoFragments)
 TEST_F(UraniumOnLead, FinalYieldsFollowTheSwitchesAtEveryEnergy)
 {
     Options().OddEvenCorrections = Options().PostScissionEvaporation = 0;
-    const auto partial = PlotFissionFragmentCS(FragmentPlotMode::Partial, FissionNormalization::Electromagnetic, monitor);
+    const auto partial = PlotFissionFragmentCS(FragmentPlotMode::Partial, FissionNormalization::Electromagnetic,
+                                               monitor);
     ASSERT_EQ(Curves(partial, 0).size(), 6u);
     for (int step = 0; step < 6; ++step) EXPECT_EQ(Curves(partial, 0)[step].y, Curves(partial, 1)[step].y);
 

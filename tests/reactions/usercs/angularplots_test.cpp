@@ -11,7 +11,10 @@ namespace {
 
 using AngularPlots = TestExperiment;
 
-const std::vector<Curve>& LabCurvesByTheta(const Plot& plot) { return std::get<CurveSet>(plot.panes[3].content).curves; }
+const std::vector<Curve>& LabCurvesByTheta(const Plot& plot)
+{
+    return std::get<CurveSet>(plot.panes[3].content).curves;
+}
 
 // mb between two of its points.
 double Integrate(const Curve& curve, int first, int last)
@@ -34,8 +37,9 @@ DifCcross MakeStraight(double forward_mbsr, double backward_mbsr)
 TEST_F(AngularPlots, OneBranchKeepsTheCrossSection)
 {
     const Celement proton(1, 0), deuteron(1, 1), carbon(6, 6);
-    const ReactionCinematique reactions[] = {{10, deuteron, 0, Celement(8, 10), 0, proton, 0, Celement(8, 11), 0, false},
-                                             {50, carbon, 0, carbon, 0, carbon, 0, carbon, 0, false}};    // up to 90 degrees
+    const ReactionCinematique reactions[] = {
+        {10, deuteron, 0, Celement(8, 10), 0, proton, 0, Celement(8, 11), 0, false},
+        {50, carbon, 0, carbon, 0, carbon, 0, carbon, 0, false}};    // up to 90 degrees
     for (const ReactionCinematique& reaction : reactions) {
         const Plot plot = MakeAngularDistributionPlot(MakeStraight(1, 1), reaction);
         ASSERT_EQ(LabCurvesByTheta(plot).size(), 2u);

@@ -48,6 +48,9 @@ TEST_F(ChainPlots, AUserListIsHeldAgainstAbrasionAblation)
         EXPECT_EQ(CurvesOf(plot).size(), 6u);
         return std::get<CurveSet>(plot.panes[0].content).chi2Box;
     };
+    UserCrossSections().Chi2 = 0;
+    EXPECT_EQ(compare(1).countAll, 0) << "the user has not asked for it";
+    UserCrossSections().Chi2 = 1;
     const chi2_box same = compare(1), tenfold = compare(10);
     EXPECT_EQ(same.count, 3);
     EXPECT_EQ(same.countAll, 3);

@@ -77,7 +77,8 @@ QWidget* TCSDlg::ModelBox()
 QWidget* TCSDlg::EntryBox()
 {
     return Group("User cross section",
-                 {{Button(InputIntegral, "Input new Int CS"), Beside({Edit(CrossSection, Real, 15), Label(Unit, "mb")})},
+                 {{Button(InputIntegral, "Input new Int CS"),
+                   Beside({Edit(CrossSection, Real, 15), Label(Unit, "mb")})},
                   {Button(InputDifferential, "Input (View) Diff CS"), Label(DifferentialFile)},
                   {Button(DeleteCurrent, "Delete Current CS", "minus"),
                    Button(DeleteAll, "Delete All user cross sections", "erase")}});
@@ -87,7 +88,8 @@ QWidget* TCSDlg::CountBox()
 {
     QList<Row> rows = {{"", "All\nreactions", "This\nreaction"}};
     const char* const kinds[] = {"All", "Integral", "Differential"};
-    for (int type = 0; type < 3; ++type) rows << Row{kinds[type], Label(CountOfAll + type), Label(CountOfReaction + type)};
+    for (int type = 0; type < 3; ++type)
+        rows << Row{kinds[type], Label(CountOfAll + type), Label(CountOfReaction + type)};
     return Group("Number of saved cross sections", rows);
 }
 
@@ -120,7 +122,7 @@ void TCSDlg::UpdateModelLines()
     Show(Unit, withUnits);
 }
 
-// The range of a model run is asked for once; a run that was refused or stopped is not offered at every further nucleus.
+// The range of a model run is asked for once; a run that was refused or stopped is not offered at every nucleus.
 double TCSDlg::GetModelValue(int method)
 {
     AblationRange& range = AblationRangeSettings();
@@ -214,8 +216,8 @@ void TCSDlg::CmDiffCS()
 
 void TCSDlg::CmDeleteAll()
 {
-    if (user.Show(Box::YesNoCancel, "Do you want really to delete\nall cross sections?", "KOVA++ attention") != Answer::Yes)
-        return;
+    const char* question = "Do you want really to delete\nall cross sections?";
+    if (user.Show(Box::YesNoCancel, question, "KOVA++ attention") != Answer::Yes) return;
     UserCrossSections().Clear();
     ListChanged();
 }

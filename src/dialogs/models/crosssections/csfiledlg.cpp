@@ -15,7 +15,8 @@
 static QWidget* FormatBox()
 {
     QLabel* columns = Reference(
-        "The CS file is in ASCII format. Comment strings begin with  \" ! \". \n\nThere are five columns: \"Z\" , \"N\", "
+        "The CS file is in ASCII format. Comment strings begin with  \" ! \". \n\n"
+        "There are five columns: \"Z\" , \"N\", "
         "\"CS value\", \"CS error\",\"R#\"\nwhere Z is atomic number, N is number of neutrons. CS value error is equal "
         "to 0 if fourth column is absent. Columns can be separated by space, tabulation sign, or comma. R# - reaction "
         "order number");
@@ -124,7 +125,8 @@ void TCSfileDlg::CmLoadCS()
 
 void TCSfileDlg::CmSaveAs()
 {
-    const std::string path = user.SaveName("CS files (*.cs)|*.cs", savePath.empty() ? Paths().crossSectionDir : savePath);
+    const std::string path = user.SaveName("CS files (*.cs)|*.cs",
+                                           savePath.empty() ? Paths().crossSectionDir : savePath);
     if (path.empty() || !TCommentsDlg(Here(), comment, TCommentsDlg::LongText).exec()) return;
     savePath = path;
     // No comment at all would stand for that of the list.

@@ -163,5 +163,6 @@ void T_DifCSFileDlg::CmKinematics2D()
     if (!PrepareReaction()) return;
     FragmentPlotSettings().settingEnergy_MeVu = kinematics.beamEnergy;
     RunFragmentPlot(Here(), kinematics,
-                    {.target = &TargetMaterial(), .perTheta = data.GetThetaDistribution(), .fileName = data.GetFileName()});
+                    {.target = &TargetMaterial(), .perTheta = data.GetThetaDistribution(),
+                     .fileName = data.GetFileName()});
 }

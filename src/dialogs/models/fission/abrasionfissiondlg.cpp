@@ -46,7 +46,8 @@ QWidget* TAbrasionFissionDlg::SettingsBox()
     return Group(
         "",
         {{SettingBox(FissileVelocity,
-                     "Calculate the velocity of the fissile nuclei with the\nvelocity model of projectile fragmentation",
+                     "Calculate the velocity of the fissile nuclei with the\n"
+                     "velocity model of projectile fragmentation",
                      Options().Velocity)},
          {ActionButton(FissionProperties, "Fission properties", "settings",
                        [this] { SettingsChanged(TFissionPropertiesDlg(Here()).exec()); }),
@@ -90,7 +91,8 @@ QLayout* TAbrasionFissionDlg::BoundaryBox()
 QLayout* TAbrasionFissionDlg::HintBox()
 {
     QList<Row> hints = {{"", "Nucleus", "Ex (MeV)", "CS (mb)",
-                         ActionButton(UseAllHints, "use  \"ALL\" hints  in code", "", [this] { UseHints({0, 1, 2}); })}};
+                         ActionButton(UseAllHints, "use  \"ALL\" hints  in code", "",
+                                      [this] { UseHints({0, 1, 2}); })}};
     const char* const names[] = {"LOW", "MIDDLE", "HIGH", "EM fission"};
     for (int i = 0; i < 4; ++i) {
         hints << Row{names[i], Label(HintNucleus + i), Label(HintExcitation + i), Label(HintCrossSection + i)};
@@ -99,7 +101,8 @@ QLayout* TAbrasionFissionDlg::HintBox()
                                           [=, this] { UseHints({i}); });
     }
     Add(HintSums, new QWidget)->setLayout(Beside({Label(HintSumLabel, "L+M+H"), Heading(Label(HintSum)), "mb      ",
-                                                  Label(HintSumLabel + 1, "L+M+H+EM"), Heading(Label(HintSum + 1)), "mb"}));
+                                                  Label(HintSumLabel + 1, "L+M+H+EM"), Heading(Label(HintSum + 1)),
+                                                  "mb"}));
     Control(HintSums)->layout()->setContentsMargins({});
     Heading(Label(Status));
     for (int id : {HintSums, Status}) KeepPlaceWhenHidden(Control(id));

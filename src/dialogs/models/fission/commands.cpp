@@ -10,7 +10,8 @@ template <class D> static bool Edit(Host host) { return D(host).exec() == QDialo
 
 void BindFissionCommands(Host host)
 {
-    FissionSettingsDialogs() = {Edit<TMechanismCoulombFissionDlg>, Edit<TAbrasionFissionDlg>, Edit<TFissionPropertiesDlg>};
+    FissionSettingsDialogs() = {Edit<TMechanismCoulombFissionDlg>, Edit<TAbrasionFissionDlg>,
+                                Edit<TFissionPropertiesDlg>};
     host.commands.On(19035, [=] { ShowEMExcitation(host); });
     host.commands.On(TShowSetup::AbrasionFissionDialog, [=] { Edit<TAbrasionFissionDlg>(host); },
                      [] { return Mechanism::IsAbrasionFission(Options().mechanism); });

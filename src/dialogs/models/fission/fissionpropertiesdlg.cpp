@@ -18,7 +18,8 @@ TFissionPropertiesDlg::TFissionPropertiesDlg(Host host) : ModelDialog(15, host, 
             "Check \"f\"-cell!");
 
     QWidget* yields = Group("Cross sections",
-                            {{SettingBox(OddEven, "Use Odd-Even corrections for fragments", options.OddEvenCorrections)},
+                            {{SettingBox(OddEven, "Use Odd-Even corrections for fragments",
+                                         options.OddEvenCorrections)},
                              {SettingBox(PostScission, "Include post-scission (n,p,a) evaporation",
                                          options.PostScissionEvaporation)},
                              {ActionButton(Suppression, "Cross section suppression values", "settings",
@@ -38,7 +39,8 @@ QWidget* TFissionPropertiesDlg::ShellBox()
 {
     QList<Row> rows = {{"", "Shell position\n(N sh,i)", "Strength\n(dUi) (MeV)", "Curvature\n(2C sh,i) (MeV)"}};
     for (int set : {0, 1}) {
-        rows << Row{QString::number(set + 1), Edit(ShellPosition + set, Digits, 9), Edit(ShellStrength + set, Signed, 9),
+        rows << Row{QString::number(set + 1), Edit(ShellPosition + set, Digits, 9),
+                    Edit(ShellStrength + set, Signed, 9),
                     Edit(ShellCurvature + set, Signed, 9)};
         const FissionShell& shell = Options().shellSet[set];
         SetNumber(ShellPosition + set, "%.0f", shell.N);

@@ -48,7 +48,9 @@ QWidget* TMechanismCoulombFissionDlg::DeexcitationBox()
         SetNumber(id, format, value);
         edited.Remember(value);
         Require([=, this] { return !IsChecked(Manually) || (Value(id) > 0 && std::isfinite(Value(id))); });
-        Store([=, this, shown = Text(id), &value] { if (IsChecked(Manually) && Text(id) != shown) value = Number(id); });
+        Store([=, this, shown = Text(id), &value] {
+            if (IsChecked(Manually) && Text(id) != shown) value = Number(id);
+        });
         return Row{label, Control(id), unit};
     };
     rows << Row{Rows({manual(Excitation, "Ex  =", "MeV", "%.3f", options.FisEXmanually),
@@ -69,7 +71,8 @@ QWidget* TMechanismCoulombFissionDlg::PlotBox()
                  {{ActionButton(ExcitationPlots, "EM excitation plots (fixed proj.energy)", "plot",
                                 [this] { ShowEMExcitation(Here()); })},
                   {ActionButton(CrossSectionPlot, "EM cross section versus proj.energy", "plot",
-                                [this] { ShowWhenDone(Here(), "Electromagnetic cross sections", PlotEMCrossSections); })},
+                                [this] { ShowWhenDone(Here(), "Electromagnetic cross sections",
+                                                      PlotEMCrossSections); })},
                   {normalization},
                   {ActionButton(SummaryPlots, "Fission CS plots (summary)", "plot",
                                 [this] { CmFragmentPlot(FragmentPlotMode::Summary); })},

@@ -4,7 +4,8 @@
 
 QWidget* RegionRowsDlg::RegionBox()
 {
-    QList<Row> rows = {{""}, {"Choose a primary reaction"}, {"Perform transmission\ncalculations for this\nenergy region"},
+    QList<Row> rows = {{""}, {"Choose a primary reaction"},
+                       {"Perform transmission\ncalculations for this\nenergy region"},
                        {"Fissile nucleus"}, {"Excitation energy (MeV)"}, {"Cross section (mb)"}};
     const char* const names[] = {"LOW", "MIDDLE", "HIGH"};
     for (int i = 0; i < 3; ++i) {

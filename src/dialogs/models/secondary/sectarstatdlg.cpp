@@ -95,7 +95,8 @@ void TSecTarStatDlg::ShowFragment()
 
 void TSecTarStatDlg::ShowTable(const std::string& name, const std::string& text)
 {
-    const std::string path = Paths().userDir + Format("results/%s_links_target%d.txt", name.c_str(), GetTargetIndex() + 1);
+    const std::string path = Paths().userDir + Format("results/%s_links_target%d.txt", name.c_str(),
+                                                      GetTargetIndex() + 1);
     if (WriteWholeFile(path, text)) ShowTextFile(Here(), path);
     else user.Show(Box::Error, "Can't open file!", path);
 }

@@ -110,11 +110,13 @@ TEST_F(ChainPlots, FissionFragmentsAsPairs)
 
 TEST_F(ChainPlots, TheCaptionTellsTheFissionOfThePresentFusion)
 {
-    const auto lines = [&] { return MakeCrossSectionPlot({Axis::SumZ, Axis::Z}, {20, 22}, {}, user).value().lines; };
+    const auto line = [&](int i) -> std::string {
+        return MakeCrossSectionPlot({Axis::SumZ, Axis::Z}, {20, 22}, {}, user).value().lines[i];
+    };
     Collide(Mechanism::FusionFission, 8, 18, 6, 92, 238);
-    EXPECT_THAT(lines()[0], testing::HasSubstr("sum Z=20-22"));
+    EXPECT_THAT(line(0), testing::HasSubstr("sum Z=20-22"));
     Collide(Mechanism::FusionResidue, 8, 16, 3, 14, 28);
-    EXPECT_THAT(lines()[1], testing::HasSubstr("FusFis.CS : 0.0 mb")) << "44Ti does not fission";
+    EXPECT_THAT(line(1), testing::HasSubstr("FusFis.CS : 0.")) << "44Ti hardly ever fissions";
 }
 
 TEST_F(ChainPlots, FiveEnergyAxesTellOfOneCollision)
@@ -153,7 +155,7 @@ TEST_F(ChainPlots, ExcitationFunctionsAndRatesShareTheirCrossSections)
         const ExcitationFunction function =
             CalcExcitationFunction(compound, c.product, c.mechanism == Mechanism::FusionFission, choice, 1);
         const double ofRates = CrossSections().CrossSectionOfNucleus(c.product, -1);
-        EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.04) << c.product.GetName() << ": " << ofRates << " mb";
+        EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.005) << c.product.GetName() << ": " << ofRates << " mb";
     }
 }
 

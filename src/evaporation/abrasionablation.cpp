@@ -123,6 +123,7 @@ bool Cascade::Populate()
         maxN = std::max(maxN, source.N);
     }
     places.resize(static_cast<std::size_t>(maxZ + 1) * (maxN + 1) * spins.size());
+    run.results.reserve(places.size() / spins.size());    // they are large: none shall be moved
     for (const Beginning::Source& source : begin.sources) {
         Population& population = GetPopulation(source.Z, source.N, source.group);
         for (const SampledEnergy& point : begin.samples[source.sample]) {

@@ -87,6 +87,28 @@ TEST_F(LineOpticsStudies, BoundsAndInequalitiesHold)
     EXPECT_LT(std::hypot(size.cumulative(0, 0) * OptBeam()[0], size.cumulative(0, 1) * OptBeam()[1]), 5);
 }
 
+TEST_F(LineOpticsStudies, VoltagesAndSextupolesAreFittedToo)
+{
+    BLOCK_Drift &first = Quadrupole(0), &second = Quadrupole(1);
+    first.voltage_kV = 1000;
+    first.SetElementType(DriftMode::ElectricQuadrupole);
+    second.includeSecondOrder = true;
+    second.sFit.use = 1;
+    BLOCK_Fit& aberration = AddConstraint(1, 1, 0.002);
+    aberration.constraint = BLOCK_Fit::FirstSecondOrder;
+    aberration.secondOrderCode = 122;
+    TuneNewLine();
+
+    OpticsFit fit;
+    EXPECT_EQ(fit.ListParameters()[2], "#03-s  Position@006:   Q2");
+    fit.Run({}, monitor);
+    EXPECT_NEAR(aberration.cumulative(0, 1), 0, 1e-6);
+    EXPECT_NEAR(aberration.cumulative(2, 3), 0, 1e-6);
+    EXPECT_NEAR(aberration.cumulativeSecond[0](1, 1), 0.002, 1e-6);
+    EXPECT_EQ(first.quadField_kG, 3);
+    EXPECT_NE(second.sextField_kG, 0);
+}
+
 TEST_F(LineOpticsStudies, FewerConstraintsThanFieldsAreNotFitted)
 {
     OpticsFit().GetConstraints()[1].block->active = false;

@@ -174,6 +174,16 @@ TEST_F(Scans, TheOptimumTargetIsThatOfAFineSearchInAnyUnit)
     EXPECT_NEAR(scan.table.y[OptimumTarget::Setting][7] / RateWithTarget(scan.table.x[7]), 1, 1e-9);
 }
 
+TEST_F(Scans, SmoothingLeavesTheOptimumNearlyAsGood)
+{
+    const OptimumTarget plain = FindOptimumTarget({sulphur}, monitor);
+    Options().optimalTargetSmoothing = 1;
+    const OptimumTarget smooth = FindOptimumTarget({sulphur}, monitor);
+    EXPECT_NE(smooth.table.y[OptimumTarget::Setting], plain.table.y[OptimumTarget::Setting]);
+    const double best_pps = RateWithTarget(plain.optimum);
+    EXPECT_GT(RateWithTarget(smooth.optimum), 0.99 * best_pps);
+}
+
 TEST_F(Scans, ATiltedTargetIsAThickerOne)
 {
     Target().SetThickness(400, ThicknessUnit::MgCm2Path);
@@ -235,6 +245,24 @@ TEST_F(Scans, ACellOfTargetAndWedgeIsTheLineSetByHand)
     EXPECT_NEAR(scan.grids[Combined].values[best], 1 + 1.1 * scan.GetRelativePurity(best), 1e-12);
     EXPECT_NE(scan.MakeLog().find(Format("\n4\t8.000e+02 \t3.000e+02 \t%.3e \t", rate_pps)), std::string::npos);
     EXPECT_EQ(scan.MakePlot(Product).title, "Target & Wedge plot: log10(I)*P");
+}
+
+TEST_F(Scans, TwoWedgesAroundAKeptMagnet)
+{
+    BLOCK_Optic& kept = *static_cast<BLOCK_Optic*>(FindBlockOfKind(BlockKind::Dipole, 2));
+    kept.SetBrho(1.01 * kept.GetBrho());
+    auto& second = AddBlock<BLOCK_Wedge>(BlockKind::Wedge, FindBlockOfKind(BlockKind::Dipole, 3));
+    ResultColumns().Rebuild();
+    WorkCalc().ResizeResults();
+    const TWOptimizationSettings settings{.widthMin = 400, .widthMax = 450, .W_N = 2, .secondMin = 10, .secondMax = 30,
+                                          .W2_N = 3, .dP = 0, .dN = 0, .mode = 1, .keepValue = 2, .secondWedge = 1};
+    const TargetWedgeScan scan = ScanTargetAndWedge(sulphur, settings, {}, monitor);
+
+    second.SetThicknessParams(20, ThicknessUnit::MgCm2Path);
+    FindFirstTuned()->SetBrho(kept.GetBrho());
+    RetuneTunedBlocks(kept.GetNextEnabled());
+    EXPECT_NEAR(scan.grids[TargetWedgeScan::Intensity].values[4] / FreshRate(), 1, 1e-6);
+    EXPECT_TRUE(scan.MakeLog().starts_with("N\tWedge1       \tWedge2 "));
 }
 
 // ---------------------------------------------------------------- batch

@@ -22,6 +22,9 @@
 #include "calculators/radiation/radiationcalculatordlg.h"
 #include "dialogs/models/crosssections/commands.h"
 #include "dialogs/models/fission/commands.h"
+#include "calculators/decay/commands.h"
+#include "calculators/evaporation/commands.h"
+#include "calculators/reactions/commands.h"
 #include "dialogs/models/mechanism/commands.h"
 #include "dialogs/models/secondary/commands.h"
 #include "dialogs/materials/commands.h"
@@ -76,6 +79,9 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindKinematicsCalculators(Here());
     BindRadiationCalculator(Here());
     BindGammaDetector(Here());
+    BindDecayCalculators(Here());
+    BindEvaporationCalculators(Here());
+    BindReactionCalculators(Here());
     BindMechanismCommands(Here());
     BindCrossSectionCommands(Here());
     BindSecondaryCommands(Here());

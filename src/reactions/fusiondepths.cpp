@@ -17,21 +17,27 @@ std::array<FusionDepth, 3>& FusionDepthTable()
     return table;
 }
 
-void CalcFusionAtTargetDepths()
+FusionSetup::FusionSetup()
+    : projectile(Projectile()), residue(SettingFragment()), energy_MeVu(Projectile().energy_MeVu),
+      target(TargetMaterial()), stripper(Blocks().Stripper().material), thickness_mgcm2(target.GetEntry3()),
+      velocityRatio(FragmentVelocityRatio(projectile, residue, energy_MeVu, CompoundVelocity, false, target))
 {
-    const Compound& target = TargetMaterial();
-    const Compound& stripper = Blocks().Stripper().material;
-    const double thickness = target.GetEntry3(), stripperThickness = stripper.GetEntry3();
-    const Cproj& projectile = Projectile();
-    const Creglage& residue = SettingFragment();
+}
 
-    ReactionNew reaction(target.GetMainIngredient());
+void CalcFusionAtTargetDepths() { CalcFusionAtTargetDepths(FusionSetup(), FusionDepthTable()); }
+
+void CalcFusionAtTargetDepths(const FusionSetup& setup, std::array<FusionDepth, 3>& table)
+{
+    const auto& [projectile, residue, beamEnergy, target, stripper, thickness, ratio] = setup;
+    const double stripperThickness = stripper.GetEntry3();
+
+    ReactionNew reaction(projectile, target.GetCurrentIngredient(), beamEnergy);
     for (int i = 0; i < 3; ++i) {
         const double depth = 0.5 * i * thickness;
-        const double energy = GetEnergyAfterLayer(projectile, projectile.energy_MeVu, target, depth);
+        const double energy = GetEnergyAfterLayer(projectile, beamEnergy, target, depth);
         reaction.SetEnergy(energy);
 
-        FusionDepth& row = FusionDepthTable()[i];
+        FusionDepth& row = table[i];
         row.energy_MeVu = reaction.energy_MeVu;
         row.eCm_MeV = reaction.eCm;
         row.excitation_MeV = reaction.excitation;
@@ -39,7 +45,6 @@ void CalcFusionAtTargetDepths()
         row.formationProbability = reaction.formationProbability;
         row.fusion_mb = row.capture_mb * row.formationProbability;
 
-        const double ratio = FragmentVelocityRatio(projectile, residue, energy, CompoundVelocity, false, target);
         double after = GetEnergyAfterLayer(residue, row.energy_MeVu * ratio * ratio, target, thickness - depth);
         if (stripperThickness > 0) after = GetEnergyAfterLayer(residue, after, stripper, stripperThickness);
         row.residueEnergy_MeVu = after;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "nucdata/compound.h"
+
 #include <array>
 
 // Fusion of the beam with the production target at its front, its middle and its back: the beam loses energy on the way,
@@ -20,7 +22,20 @@ struct FusionDepth {
     double formationProbability = 1;
 };
 
-// Every reader calculates it first.
+// What the table is made from: at first the experiment as it is now.
+struct FusionSetup {
+    FusionSetup();
+
+    Celement projectile, residue;
+    double energy_MeVu;
+    Compound target, stripper;
+    double thickness_mgcm2;    // of the target, along the beam
+    double velocityRatio;      // of the residue where it is made, to the beam there
+};
+// Leaves the figures of the decay as they are.
+void CalcFusionAtTargetDepths(const FusionSetup& setup, std::array<FusionDepth, 3>& table);
+
+// Of the experiment. Every reader calculates it first.
 std::array<FusionDepth, 3>& FusionDepthTable();
 void CalcFusionAtTargetDepths();
 

@@ -94,6 +94,7 @@ AblationTask MakeFusionEvaporation()
 // The yields are those of the mean of the compound nuclei over the target. False when the user stopped it.
 bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* monitor)
 {
+    FusionCompound().Set(Projectile(), TargetMaterial());
     if (!DecayCompoundAtTargetDepths(monitor)) return false;
     yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
     yields->SetExcitationEnergy(GetTargetDepthAverage(11));
@@ -148,8 +149,8 @@ bool DecayCompoundAtTargetDepths(RunMonitor* monitor)
         decay[i].excitation_MeV = std::max(depths[i].excitation_MeV, 0.);
         decay[i].crossSection_mb = depths[i].fusion_mb;
     }
-    FusionCompound().Set(Projectile(), TargetMaterial());
-    if (!RunCompoundEvaporationAtDepths(FusionCompound(), decay, 2, 0, nullptr, monitor)) return false;
+    const C_fusion_compound compound(Projectile(), TargetMaterial());
+    if (!RunCompoundEvaporationAtDepths(compound, decay, 2, 0, nullptr, monitor)) return false;
     for (int i = 0; i < 3; ++i) {
         depths[i].breakup_mb = decay[i].breakup_mb;
         depths[i].firstChanceFission_mb = decay[i].firstChanceFission_mb;

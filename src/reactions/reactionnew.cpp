@@ -8,6 +8,7 @@
 #include "nucdata/collision/losscrosssection.h"
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
+#include "nucdata/decay/fissionbarrier.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
@@ -79,8 +80,8 @@ ReactionNew::ReactionNew(const Celement& beam, const Celement& nucleus, double e
     rIntBass = projectile.ra + target.ra + 3.2;
     interactionBarrier = 1.438 * zz / rIntBass - projectile.ra * target.ra / (projectile.ra + target.ra);
 
-    const double zc = compound.GetZ(), ac = compound.GetA(), excess = (compound.GetN() - zc) / ac;
-    fissility = zc * zc / ac / 50.13 * (1 - 7.826 * excess * excess);
+    const double zc = compound.GetZ();
+    fissility = Fissility(compound.GetA(), compound.GetZ());
     // Viola, Nucl. Data 1 (1966) 391; Viola, Kwiatkowski, Walker, Phys. Rev. C 31 (1985) 1550
     tkeFission1 = 0.1071 * zc * zc / compound.a13 + 22.3;
     tkeFission2 = 0.1189 * zc * zc / compound.a13 + 7.3;

@@ -12,12 +12,8 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-constexpr double Year_s = 31556926;
-
-// Logarithm of the half-life in years; dM is what the liquid drop misses in the mass of the nucleus.
-double FissionLogYears(const Celement& nucleus, int model)
+// dM is what the liquid drop misses in the mass of the nucleus.
+double SpontaneousFissionLogYears(const Celement& nucleus, int model)
 {
     const double Z = nucleus.GetZReal(), N = nucleus.GetNDouble(), A = nucleus.GetADouble();
     const int parity = nucleus.GetParityClass();
@@ -44,10 +40,12 @@ double FissionLogYears(const Celement& nucleus, int model)
         return 31.196159 - 5.086737 * y - 0.0742314 * y * y - 0.161829 * y * y * y + (y + 0.0398652) * shells + odd;
     }
     const double blocked = model == 3 && parity != 0 ? 2 : 0;
-    const double u = (Z - 90 - blocked) / A;
+    const double d = Z - 90 - blocked;
     const double g = N - Z - 52;
-    return 21.08 - 548.825021 * u - 5.359139 * u * u + 0.767379 * u * u * u - 4.28222 * u * g * g + odd;
+    return 21.08 + (-548.825021 - 5.359139 * d + 0.767379 * d * d - 4.28222 * g * g) * d / A + odd;
 }
+
+namespace {
 
 // Half-life for one or two protons by the width of their orbital; L = 0 takes the orbital from the shell model.
 double EmissionHalfLife(const Celement& nucleus, int protons, int momentumChoice, double separation_MeV)
@@ -57,8 +55,7 @@ double EmissionHalfLife(const Celement& nucleus, int protons, int momentumChoice
         const std::optional<SubLevel> level = Shell::GetLevelOfNucleon(nucleus.GetZ());
         L = level ? level->GetOrbitalL() : 0;
     }
-    const DecayWidths widths = CalcProtonDecayWidths(nucleus.GetADouble() - protons, nucleus.GetZReal() - protons,
-                                                     protons, protons, L, Options().protonRadius, -separation_MeV);
+    const DecayWidths widths = GetProtonEmissionWidths(nucleus, protons, L, separation_MeV);
     return DecayWidthConstant / std::max(widths[std::min<size_t>(L, widths.size() - 1)], 1e-50);
 }
 
@@ -106,13 +103,19 @@ double CalcSpontaneousFissionHalfLife(const Celement& nucleus, int model)
         for (int i = 0; i < 4; ++i) longest = std::max(longest, CalcSpontaneousFissionHalfLife(nucleus, i));
         return longest;
     }
-    const double halfLife = std::pow(10, std::min(FissionLogYears(nucleus, model), 23.0)) * Year_s;
+    const double halfLife = std::pow(10, std::min(SpontaneousFissionLogYears(nucleus, model), 23.0)) * Year_s;
     return std::clamp(halfLife, 1e-20, StableHalfLife_s);
 }
 
 int GetProtonClass(double separation_MeV, double withBarrier_MeV)
 {
     return -1 + (separation_MeV >= 0) + (withBarrier_MeV >= 0);    // an unknown energy counts as negative
+}
+
+DecayWidths GetProtonEmissionWidths(const Celement& nucleus, int protons, int Lmax, double separation_MeV)
+{
+    return CalcProtonDecayWidths(nucleus.GetADouble() - protons, nucleus.GetZReal() - protons, protons, protons, Lmax,
+                                 Options().protonRadius, -separation_MeV);
 }
 
 double CalcProtonEmissionHalfLife(const Celement& nucleus, DecayData* data)

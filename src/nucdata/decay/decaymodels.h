@@ -18,6 +18,9 @@ int GetAlphaClass(const DecayData& data);
 
 // model: 0 to 3 formulas of Ren and Xu, 4 the longest of them, 5 Karpov and Zagrebaev.
 double CalcSpontaneousFissionHalfLife(const Celement& nucleus, int model);
+// Models 0 to 3 and 5 before any limit is applied: the logarithm of the half-life in years.
+double SpontaneousFissionLogYears(const Celement& nucleus, int model);
+constexpr double Year_s = 31556926;
 
 // One- and two-proton emission by the options of the program; NoValue for a nucleus above the barrier.
 double CalcProtonEmissionHalfLife(const Celement& nucleus, DecayData* data = nullptr);
@@ -33,6 +36,8 @@ DecayWidths DecayHalfLifeModel1(double A1, double Z1, double A2, double Z2, int 
 DecayWidths DecayHalfLifeModel2(double A1, double Z1, double A2, double Z2, int Lmax, double r0_fm, double q_MeV);
 // The one chosen for protons in the options.
 DecayWidths CalcProtonDecayWidths(double A1, double Z1, double A2, double Z2, int Lmax, double r0_fm, double q_MeV);
+// The same for one or two protons that leave a nucleus, with the radius of the options.
+DecayWidths GetProtonEmissionWidths(const Celement& nucleus, int protons, int Lmax, double separation_MeV);
 
 // Where masses come from, for dialogs: "AME2012 (database) + LDM#2".
 std::string FormatMassSourceCaption();

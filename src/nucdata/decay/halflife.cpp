@@ -1,5 +1,6 @@
 #include "nucdata/decay/halflife.h"
 
+#include "nucdata/decay/decayanalysis.h"
 #include "nucdata/decay/decaymodels.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
@@ -14,20 +15,6 @@ namespace {
 double Bounded(double halfLife)
 {
     return halfLife > 0 ? std::min(halfLife, StableHalfLife_s) : NoValue;
-}
-
-// The kinds of decay that a nucleus is open to, of the codes of the isotope map.
-struct DecayKinds {
-    bool betaPlus = false, betaMinus = false, alpha = false, proton = false, fission = false;
-};
-
-DecayKinds KindsOfMode(int mode)
-{
-    const auto isOneOf = [mode](std::initializer_list<int> codes) {
-        return std::find(codes.begin(), codes.end(), mode) != codes.end();
-    };
-    return {isOneOf({2, 4, 6, 9, 12, 18}), isOneOf({3, 4, 7, 13, 17}), isOneOf({5, 6, 7, 10, 14}), isOneOf({8, 9, 10}),
-            isOneOf({11, 12, 13, 14})};
 }
 
 int ModeOfKind(int kind)
@@ -160,15 +147,15 @@ double GetPartialHalfLife(int Z, int N, int& decayMode)
     const double measured = GetDatabaseHalfLife(nucleus);
     if (measured > 0) return measured;
 
-    const DecayKinds kinds = KindsOfMode(decayMode);
+    const auto has = [&](int group) { return IsOptionInGroup(decayMode, group); };
     double shortest = StableHalfLife_s;
     const auto consider = [&](bool open, int model) {
         if (open) shortest = std::min(shortest, GetModelHalfLife(nucleus, model));
     };
-    consider(kinds.betaMinus || kinds.betaPlus || decay.QBetaMinus > 0 || decay.QBetaPlus > 0, 1);
-    consider(kinds.alpha || decay.QAlpha > 0, 3);
-    consider(kinds.proton, 2);
-    consider(kinds.fission, 4);
+    consider(has(DecayGroup::BetaMinus) || has(DecayGroup::BetaPlus) || decay.QBetaMinus > 0 || decay.QBetaPlus > 0, 1);
+    consider(has(DecayGroup::Alpha) || decay.QAlpha > 0, 3);
+    consider(has(DecayGroup::Proton), 2);
+    consider(has(DecayGroup::Fission), 4);
     return Bounded(shortest);
 }
 

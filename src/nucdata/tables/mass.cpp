@@ -261,12 +261,6 @@ s_me_table& AlphaHalfLives()
     return table;
 }
 
-s_me_table& BranchingRatios()
-{
-    static s_me_table table = ReadTable(Paths().branchingRatioFile);
-    return table;
-}
-
 s_mass::s_mass(int method, int database, int formula)
     : working(this, s_me_table::Kind::Working),
       user(this, s_me_table::Kind::UserFile, true),

@@ -29,6 +29,7 @@ distribution CalcCoulombFissionValues(FissionPlotChoice& values, RunMonitor* mon
 
 double CalcFusionFissionValues(FissionPlotChoice& values, RunMonitor* monitor)
 {
+    FusionCompound().Set(Projectile(), TargetMaterial());
     const bool done = DecayCompoundAtTargetDepths(monitor);
     values.crossSection_mb = done ? GetTargetDepthAverage(1) : 0;
     values.meanExcitation_MeV = done ? GetTargetDepthAverage(11) : 0;

@@ -32,7 +32,8 @@ void TShowCalc::AddCommand(int id, const char* text, const Celement& nucleus, in
     AddButton(id, text, [=, this] {
         CurrentNucleus().SetBare(nucleus);
         commands.Run(command);
-        activateWindow();    // the dialog belonged to the main window
+        // A modal dialog belonged to the main window; a modeless one shall stay in front.
+        if (id != DecayAnalysis && id != BranchingRatio) activateWindow();
     });
     Button(id)->setEnabled(commands.IsAllowed(command));
 }

@@ -30,11 +30,12 @@ TEST(SpontaneousFission, Formulas)
     EXPECT_EQ(CalcSpontaneousFissionHalfLife(Celement(92, 146), 2), 1e20);    // 10^16.3 years
     EXPECT_EQ(CalcSpontaneousFissionHalfLife(Celement(92, 146), 4), 1e20);
     EXPECT_EQ(CalcSpontaneousFissionHalfLife(Celement(92, 146), 6), NoValue);
-    // 256Fm: u = 10/256, g = 4: 21.08 - 21.438 - 0.008 - 2.676 = -3.042; measured 2.9 h, 10^-3.5 years
-    EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(100, 156), 2) / 31556926), -3.042, 0.002);
+    // 256Fm: d = 10, g = 4: 21.08 - 21.438 - 2.093 + 2.998 - 2.676 = -2.131; measured 2.9 h, 10^-3.5 years
+    EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(100, 156), 2) / 31556926), -2.131, 0.002);
     // 257Fm is odd: Z - 92 in the second form, an addend in the first
     EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(100, 157), 3) / 31556926),
-                21.08 - 548.825021 * 8 / 257 - 5.359139 * 64 / 66049.0 - 4.28222 * 8 / 257 * 25, 0.001);
+                21.08 - 17.084 - 1.335 + 1.529 - 3.332, 0.002);
+    EXPECT_NEAR(SpontaneousFissionLogYears(Celement(108, 156), 2), -10.5, 1.5) << "264Hs as measured";
     EXPECT_GE(CalcSpontaneousFissionHalfLife(Celement(130, 150), 2), 1e-20);
     // 238Cf and 244Fm live 21 and 3.1 ms; the barrier model is good to an order of magnitude there
     EXPECT_NEAR(std::log10(CalcSpontaneousFissionHalfLife(Celement(98, 140), 5) / 0.021), 0, 1);

@@ -5,6 +5,7 @@
 #include "app/recentfiles.h"
 #include "dialogs/models/evaporation/apfdlg.h"
 #include "dialogs/models/evaporation/fissionbarrierdlg.h"
+#include "dialogs/models/fission/abrasionfissiondlg.h"
 #include "dialogs/models/fragmentation/convolutiondlg.h"
 #include "dialogs/models/fragmentation/fragmentationdlg.h"
 #include "dialogs/models/mechanism/mechanismdlg.h"
@@ -65,6 +66,27 @@ TEST_F(MechanismMenu, WhatAChildAcceptedOutlivesTheCancelOfItsParents)
     EXPECT_FALSE(HasRates());
     EXPECT_EQ(Options().SigmaConvol, 70);
     EXPECT_EQ(Options().velocityMethod, velocityMethod);
+}
+
+TEST_F(MechanismMenu, AnotherMainRegionOfTheFissionExampleGivesTheSameRate)
+{
+    Open("u238_fission.kpp");
+    const double rate_pps = CalculatedNuclei().rateSum;
+    NextDialog<TMechanismDlg>([](TMechanismDlg& mechanisms) {
+        NextDialog<TAbrasionFissionDlg>([](TAbrasionFissionDlg& regions) {
+            Press(regions, TAbrasionFissionDlg::MainRegion + 1);
+            Press(regions, Dialog::Ok);
+        });
+        Press(mechanisms, TMechanismDlg::MechanismSettings + Mechanism::AbrasionFissionLow);
+        Press(mechanisms, Dialog::Ok);
+    });
+    commands.Run(18820);
+    EXPECT_FALSE(HasRates());
+    EXPECT_EQ(Options().mechanism, Mechanism::AbrasionFissionMiddle);
+    CurrentNucleus() = SettingFragment();
+    commands.Run(CalculateNucleus);
+    EXPECT_NEAR(CalculatedNuclei().rateSum / rate_pps, 1, 1e-6);
+    EXPECT_EQ(user.heard, std::vector<std::string>());
 }
 
 TEST_F(MechanismMenu, FusionExampleMakesItsResidueAndOpensTheDialogsOfFusion)

@@ -91,7 +91,8 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
 
     MATRIX result = upstream ? *upstream : OPTICAL_MATRIX();
     const auto pass = [&](const OPTICAL_MATRIX& piece) { result = piece.Multiply(result); };
-    const double start = GetCoilStart(), end = GetCoilEnd();
+    // Whoever leaves the cell has left the field, also where rounded lengths let the coil end a little behind it.
+    const double start = GetCoilStart(), end = std::min(GetCoilEnd(), cell);
     pass(DriftMatrix(std::min(z, start)));
     if (z > start) {
         const double brho = BrhoFromEnergy(std::max(energy_MeVu, 0.1), ion.GetIonMassAtOwnQ(), ion.GetQReal());
@@ -102,7 +103,7 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
             m(3, 0) = -twist;
             pass(m);
         };
-        const auto softness = [&] {
+        const auto softness = [&] {    // the same for all coils; a real fringe mostly takes more of the focusing away
             if (!soft) return;
             OPTICAL_MATRIX m;
             m(1, 0) = m(3, 2) = k * k * effectiveRadius / 8;
@@ -119,7 +120,7 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
         body(1, 3) = 2 * S * C;
         body(3, 1) = -body(1, 3);
         pass(body);
-        if (z >= end) {
+        if (z >= end - 1e-9) {
             edge(-k);
             softness();
             pass(DriftMatrix(z - end));

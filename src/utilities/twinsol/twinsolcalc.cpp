@@ -12,7 +12,7 @@ constexpr int StepsPerPoint = 20;
 
 double TwinsolResults::ValueAt(const Function& function, double z_m) const
 {
-    if (!(z_m >= 0 && z_m <= z.back())) return NoValue;
+    if (!(z_m >= 0 && z_m <= z.back() + SamePlace_m)) return NoValue;
     const int intervals = static_cast<int>(z.size()) - 1;
     const double place = z_m / z.back() * intervals;
     const int i = IndexWithin(place, intervals - 1);
@@ -56,6 +56,18 @@ static void Trace(G_twinsol& system, int intervals, TwinsolResults& results)
     }
 }
 
+std::array<double, 6> TransportByMatrix(G_twinsol& system, TwinsolResults::Set set, double z_m)
+{
+    const auto withRadii = [](const VECTOR& v) {
+        return std::array{v[0], v[1], v[2], v[3], std::hypot(v[0], v[2]), std::hypot(v[1], v[3])};
+    };
+    const OPTICAL_MATRIX& matrix = system.CalcMatrixAt(z_m);
+    if (set == TwinsolResults::RayValues) return withRadii(matrix.Multiply(system.ray));
+    BEAM sigmas;
+    sigmas.TransportSizes(matrix, system.sigmas);
+    return withRadii(sigmas);
+}
+
 TwinsolResults CalculateSystem(G_twinsol system)
 {
     system.UpdateOffsets();
@@ -64,20 +76,15 @@ TwinsolResults CalculateSystem(G_twinsol system)
     results.z = LinearGrid(0, system.maxDistance, intervals);
     Trace(system, intervals, results);
 
-    BEAM sigmas;
-    for (const double z : results.z) {
-        const OPTICAL_MATRIX& matrix = system.CalcMatrixAt(z);
-        sigmas.TransportSizes(matrix, system.sigmas);
-        const VECTOR ray = matrix.Multiply(system.ray);
-        for (int k = 0; k < 4; ++k) {
-            results.sets[TwinsolResults::BeamSigmas][k].push_back(sigmas[k]);
-            results.sets[TwinsolResults::RayValues][k].push_back(ray[k]);
+    for (const auto set : {TwinsolResults::BeamSigmas, TwinsolResults::RayValues})
+        for (const double z : results.z) {
+            const std::array<double, 6> values = TransportByMatrix(system, set, z);
+            for (int k = 0; k < 6; ++k) results.sets[set][k].push_back(values[k]);
         }
-    }
-    for (auto& set : results.sets)
-        for (int k = 0; k < 2; ++k)
-            for (int i = 0; i <= intervals; ++i)
-                set[TwinsolResults::R + k].push_back(HasValue(set[k][i]) ? std::hypot(set[k][i], set[k + 2][i])
+    auto& trace = results.sets[TwinsolResults::RayTrace];
+    for (int k = 0; k < 2; ++k)
+        for (int i = 0; i <= intervals; ++i)
+            trace[TwinsolResults::R + k].push_back(HasValue(trace[k][i]) ? std::hypot(trace[k][i], trace[k + 2][i])
                                                                          : NoValue);
     return results;
 }

@@ -9,6 +9,8 @@
 // A beam and a ray along a line of solenoids. Positions along the axis in m, across it in mm, angles in mrad. The
 // matrices know neither absorber nor electrodes; the trace does.
 
+constexpr double SamePlace_m = 1e-9;    // sums of lengths differ by their rounding
+
 struct TwinsolResults {
     enum Set { BeamSigmas, RayValues, RayTrace };
     enum Coordinate { X, T, Y, P, R, A };
@@ -26,6 +28,10 @@ struct TwinsolResults {
 
 std::string FindTwinsolObstacle(const G_twinsol& system);    // why it cannot be calculated; "" when it can
 TwinsolResults CalculateSystem(G_twinsol system);
+
+// X, T, Y, P, R and A of the beam sigmas or the ray values at a position. They are not read between the points of the
+// grid: the angles jump at the ends of a coil, and a waist may be shorter than an interval.
+std::array<double, 6> TransportByMatrix(G_twinsol& system, TwinsolResults::Set set, double z_m);
 
 // The places at which results are read: seven for each solenoid in use, then the end of the trace.
 struct TwinsolPosition {

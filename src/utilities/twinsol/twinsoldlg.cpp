@@ -233,9 +233,13 @@ void TTwinsolDlg::UpdateDisplay()
 
 void TTwinsolDlg::ShowResults(double z_m)
 {
-    const bool known = results && z_m <= system.maxDistance;
+    const bool known = results && z_m <= system.maxDistance + SamePlace_m;
+    const auto value = [&](TwinsolResults::Set set, int k) {
+        return set == TwinsolResults::RayTrace ? results->ValueAt(results->sets[set][k], z_m)
+                                               : TransportByMatrix(system, set, z_m)[k];
+    };
     for (int i = 0; i < 18; ++i)
-        ShowFigure(Result + i, "%.2f", known ? results->ValueAt(results->sets[i / 6][i % 6], z_m) : NoValue);
+        ShowFigure(Result + i, "%.2f", known ? value(TwinsolResults::Set(i / 6), i % 6) : NoValue);
     const double beta = known ? results->ValueAt(results->beta, z_m) : NoValue;
     ShowFigure(Energy, "%.2f", HasValue(beta) ? EnergyFromBeta(beta) : NoValue);
     ShowFigure(FlightTime, "%.2f", known ? results->ValueAt(results->time_ns, z_m) : NoValue);

@@ -9,8 +9,10 @@
 namespace {
 
 enum Parameter { Field, Current, CoilLength, Radius, FirstPart, SecondPart, Energy };
-constexpr int FirstElement = 18, FirstField = 34, Intervals = 128;
+constexpr int FirstTraced = 12, FirstElement = 18, FirstField = 34, Intervals = 128;
 constexpr char Letters[] = "XTYP";
+
+bool NeedsTrace(int quantity) { return quantity >= FirstField || (quantity >= FirstTraced && quantity < FirstElement); }
 
 // One parameter of a system, with the values that it takes.
 struct Varied {
@@ -68,8 +70,8 @@ std::vector<ScanPane> ChoosePanes(int quantity)
             return list;
         };
         return {{{0, 1000, 500, 500}, "X/X", elements({"XX", "TT", "YY", "PP"})},
-                {{0, 500, 500, 0}, "X/T [mm/mrad]", elements({"XT", "XP", "YT", "PY"})},
-                {{500, 1000, 1000, 500}, "T/X [mrad/mm]", elements({"TX", "TY", "YP", "PX"})},
+                {{0, 500, 500, 0}, "X/T [mm/mrad]", elements({"XT", "XP", "YT", "YP"})},
+                {{500, 1000, 1000, 500}, "T/X [mrad/mm]", elements({"TX", "TY", "PY", "PX"})},
                 {{500, 500, 1000, 0}, "X/Y", elements({"XY", "TP", "YX", "PT"})}};
     }
     const int x = quantity - quantity % 6;
@@ -107,6 +109,9 @@ std::string FindScanObstacle(const G_twinsol& system, const TwinsolScan& scan)
 {
     G_twinsol copy = system;
     const ValueRange range = Varied(copy, scan.parameter).range;
+    copy.UpdateOffsets();
+    if (NeedsTrace(scan.quantity) && ListPositions(copy)[scan.position].z_m > system.maxDistance + SamePlace_m)
+        return "The position lies beyond the distance to plot rays.";
     if (range.high > range.low) return FindTwinsolObstacle(system);
     return Format("\"%s\" would run from %.4g to %.4g:\nthere is no room to vary it.",
                   ListScanParameters(system)[scan.parameter].c_str(), range.low, range.high);
@@ -134,10 +139,11 @@ std::optional<Plot> ScanParameter(G_twinsol system, const TwinsolScan& scan, Run
         varied.Set(x);
         system.UpdateOffsets();
         const OPTICAL_MATRIX& matrix = system.CalcMatrixAt(position.z_m);
-        const TwinsolResults results = ofMatrix ? TwinsolResults() : CalculateSystem(system);
+        const TwinsolResults results = NeedsTrace(scan.quantity) ? CalculateSystem(system) : TwinsolResults();
         const auto read = [&](int q, size_t place) {
             // Equal elements are moved apart, so that all of them show.
             if (ofMatrix) return matrix((q - FirstElement) / 4, (q - FirstElement) % 4) + 0.001 * double(place);
+            if (q < FirstTraced) return TransportByMatrix(system, TwinsolResults::Set(q / 6), position.z_m)[q % 6];
             return results.ValueAt(!ofFields ? results.sets[q / 6][q % 6] : q == FirstField ? results.Br : results.Bz,
                                    position.z_m);
         };

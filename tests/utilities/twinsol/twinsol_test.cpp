@@ -49,6 +49,51 @@ TEST_F(Twinsol, TraceEndsAtTheDistanceWhateverTheStep)
     EXPECT_NE(FindTwinsolObstacle(system), "");
 }
 
+// The figures are those of an integration through the unexpanded Biot-Savart field of the two current sheets, and of
+// thick lenses multiplied by hand. The hard-edged coils focus too strongly; the soft-edge term mends a part of that.
+TEST_F(Twinsol, ShippedLineAgreesWithTheExactField)
+{
+    ASSERT_EQ(ReadTwinsolSettings(ProgramFolder() + "files/twinsol_init.twnsl", settings), "");
+    const R r = CalculateSystem(system);
+    EXPECT_NEAR(r.sets[R::RayTrace][R::X].back(), 2.229, 0.1);
+    EXPECT_NEAR(r.sets[R::RayTrace][R::Y].back(), -0.254, 0.1);
+    EXPECT_NEAR(r.sets[R::RayValues][R::R].back(), 18.20, 0.05);
+    system.softCorrections = false;
+    EXPECT_NEAR(TransportByMatrix(system, R::RayValues, 7.4)[R::R], 46.97, 0.05);
+}
+
+// Outside the field the angular momentum about the axis is what it was, whatever the sums of the lengths round to.
+TEST_F(Twinsol, RaysLeaveTheLastCoilThroughItsEdge)
+{
+    system.solenoids[1].enabled = true;
+    for (const double coil_m : {0.5944, 0.5945})
+        for (const double first_m : {0.3, 0.5, 0.7, 1., 1.3}) {
+            system.solenoids[0].firstHalf = first_m;
+            system.solenoids[1].coilLength = coil_m;
+            system.UpdateOffsets();
+            const auto v = TransportByMatrix(system, R::RayValues, system.GetTotalLength());
+            EXPECT_NEAR(v[R::X] * v[R::P] - v[R::Y] * v[R::T], 5 * 25 + 5 * 20, 1e-6) << coil_m << " " << first_m;
+        }
+}
+
+TEST_F(Twinsol, AnglesJumpAtTheEdgeOfTheCoilAndNotBefore)
+{
+    system.solenoids[0].firstHalf = 1.5;
+    WriteTwinsolSettings(AbsolutePath(Paths().twinsolFile, Paths().filesDir), settings);
+    D dialog(host);
+    Press(dialog, D::Calculate);
+    Pick(dialog, D::TrackPosition, 1);    // x1L
+    EXPECT_EQ(dialog.Text(D::Result + 1), "20");
+    EXPECT_EQ(dialog.Text(D::Result + 6 + 1), "20");
+    EXPECT_EQ(dialog.Text(D::Result + 6 + 3), "25");
+    const Plot plot = *ScanParameter(system, {0, 6 + R::T, 1}, monitor);
+    for (const double angle : CurvesOf(plot, 1)[0].y) ASSERT_NEAR(angle, 20, 1e-9);
+
+    system.maxDistance = 1;
+    EXPECT_EQ(FindScanObstacle(system, {0, 6, 1}), "");
+    EXPECT_NE(FindScanObstacle(system, {0, 12, 1}), "");
+}
+
 TEST_F(Twinsol, NothingIsShownBehindAThickAbsorber)
 {
     system.useAbsorber = true;

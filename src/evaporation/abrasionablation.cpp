@@ -168,6 +168,7 @@ void Cascade::Emit(const SCelement& nucleus, int channel, double part_mb, double
             keptDaughter[channel][bins->Find(step.heat_MeV + rotation)] += scale * step.weight;
             keptParticle[channel][bins->Find(step.particle_MeV)] += scale * step.weight;
         }
+    if (nucleus.GetN() - particle.N < task.lastN) return;
     if (nucleus.GetZ() - particle.Z < task.lastZ || part_mb < NegligibleContent_mb) return;
 
     Population& daughter = GetPopulation(nucleus.GetZ() - particle.Z, nucleus.GetN() - particle.N, group);

@@ -28,6 +28,7 @@ struct AblationTask {
     AblationMode mode = AblationMode::ExcitedNucleus;
     Celement initial;                    // the projectile or the excited nucleus
     int lastZ = 1;                       // down to this element
+    int lastN = 0;                       // daughters with fewer neutrons are not followed
     double lower_MeV = 0, upper_MeV = 0; // its window, as in ExcitedNucleus
     WindowShape shape = WindowShape::Gaussian;
     double crossSection_mb = 1;          // of the excited nucleus; AbrasionCrossSection: of it as a prefragment

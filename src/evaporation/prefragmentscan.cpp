@@ -20,6 +20,7 @@ static double GetContribution(const Celement& prefragment, const Celement& fragm
     AblationTask task;
     task.initial = prefragment;
     task.lastZ = fragment.GetZ();
+    task.lastN = fragment.GetN();
     task.lower_MeV = std::max(excitation.mean_MeV - 1.1775 * excitation.width_MeV, 0.);    // at half maximum
     task.upper_MeV = excitation.mean_MeV + 1.1775 * excitation.width_MeV;
     task.crossSection_mb = AbrasionCrossSection;

@@ -24,6 +24,21 @@ static double PositiveShare(double centre, double lowerWidth, double upperWidth)
     return 0.5 * std::erfc(-centre / width * M_SQRT1_2);
 }
 
+// The share of the ions without a reaction on their way through a layer, or to where they stop in it.
+static double UnreactedShare(const Celement& ion, double E, const Compound& layer)
+{
+    const double total = layer.GetEntry3();
+    if (!(total > 0)) return 1;    // a layer of a reversed line gives energy back, but no ions
+    constexpr int Slices = 16;
+    const double slice = std::min(total, GetRange(ion, E, layer)) / Slices;
+    double sum_mb = 0;
+    for (int k = 0; k < Slices; ++k) {
+        sum_mb += std::max(FusionCrossSectionOnMaterial(ion, layer, std::max(E, 0.01)), 1e-5);
+        E = GetEnergyAfterLayer(ion, E, layer, slice);
+    }
+    return std::exp(-sum_mb * layer.GetAtomsPerMillibarn() * slice / total);
+}
+
 // The momentum spectrum of a block from the set, where every point is a Gaussian of its own widths.
 void Walk::SumGaussAndAlign(BLOCK& block, const Ccalc& record, bool outgoing, double* unstopped)
 {
@@ -214,6 +229,7 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     const double total = layer.GetEntry3();
     const double atEntrance = EnergyFromMomentum(record, block.momentumIn.GetMean());
     const auto behind = [&](double E, double t) { return GetEnergyAfterLayerSigned(record, E, layer, t); };
+    factors.unreacted *= UnreactedShare(record, atEntrance, layer);
 
     before.assign(set[e4P].GetAxis(), set[e4P].GetAxis() + n + 1);
     after.resize(n + 1);
@@ -281,16 +297,6 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     if (!valid) return false;
     if (set[e4P].GetValueAt(n / 2) != set[e4P].GetXAt(n / 2)) AdoptMomenta();
     set.CombineComponent2(true);
-
-    // Reactions on the way, slice by slice. A layer of a reversed line gives energy back, but no ions.
-    constexpr int Slices = 16;
-    const double perSlice = std::max(layer.GetAtomsPerMillibarn(), 0.0) / Slices;
-    double exponent = 0, E = atEntrance;
-    for (int k = 0; k < Slices; ++k) {
-        exponent += perSlice * std::max(FusionCrossSectionOnMaterial(record, layer, std::max(E, 0.01)), 1e-5);
-        E = GetEnergyAfterLayer(record, E, layer, total / Slices);
-    }
-    factors.unreacted *= std::exp(-exponent);
 
     const double lateral = GetLateralStraggling(record, atEntrance, layer, total);
     for (BLOCK_Component& plane : block.planes) plane.positionWidth_mm = std::hypot(plane.positionWidth_mm, lateral);

@@ -140,6 +140,26 @@ TEST(Blocks, IonsThatStopAreLost)
     }
 }
 
+// What lies behind the end of their range means nothing to the ions.
+TEST(Blocks, IonsReactOnTheWayToWhereTheyStop)
+{
+    const Celement sulphur(16, 26);
+    for (const double ranges : {0.99, 1.2, 100.0}) {
+        Ca48Line line(0);
+        const double E = EnergyFromMomentum(sulphur, MomentumFromBrho(line.dipoles[1]->GetBrho(), 16));
+        Compound& layer = line.wedge->material;
+        const double range_mgcm2 = GetRange(sulphur, E, layer);
+        layer = Compound(13, ranges * range_mgcm2, ThicknessUnit::MgCm2);
+        const Ccalc record = line.Transmit(16, 26);
+        // Sulphur and aluminium touch at 8.4 fm: 2.2 barn.
+        const double reacting = 1 - std::exp(-2.2e-24 * range_mgcm2 * 1e-3 / 26.98 * 6.022e23);
+        EXPECT_NEAR(1 - record.GetOfBlock(*line.wedge, BlockColUnreacted), reacting, 0.15 * reacting) << ranges;
+        if (ranges < 1) continue;
+        EXPECT_NEAR(CalcImplantationRateInBlock(record, line.wedge) / CalcRateAfterBlock(record, line.wedge),
+                    1 - reacting, 0.15 * reacting);
+    }
+}
+
 // Lead in the middle of a line: only the magnets behind it magnify what it scatters.
 TEST(Blocks, ScatteringIsMagnifiedByWhatFollows)
 {

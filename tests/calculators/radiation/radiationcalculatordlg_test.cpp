@@ -2,14 +2,36 @@
 
 #include "../calculatortest.h"
 #include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_d.h"
+#include "beamline/calcblock.h"
 #include "calculators/radiation/radcalcfiledlg.h"
 #include "calculators/radiation/radiationsettingsdlg.h"
+#include "montecarlo/matter/raylayer.h"
 #include "transport/area.h"
-#include "beamline/calcblock.h"
 #include "transport/registry.h"
 
 using RadiationCalculator = CalculatorTest;
 using D = TRadiationCalculatorDlg;
+
+// Of rays that come with the rigidity of the last dipole before the block.
+static double GetStoppedShareOfRays(const Celement& ion, const BLOCK_M& block)
+{
+    double brho = 0;
+    for (const BLOCK* b = Blocks().First(); b != &block; b = b->GetNextActive())
+        if (b->GetKind() == BlockKind::Dipole) brho = static_cast<const BLOCK_D*>(b)->GetBrho();
+    const double energy = EnergyFromMomentum(ion, MomentumFromBrho(brho, ion.GetZ()));
+    const RayLayer layer(ion, block.material, {true, false, false, false, MatterEffects::Reactions::OfAllIons}, 1000);
+    RayRandom random(1);
+    constexpr int Rays = 20000;
+    int stopped = 0;
+    for (int i = 0; i < Rays; ++i) {
+        Ray ray;
+        ray.SetEnergy(energy);
+        ray.freePaths = -std::log((i + 0.5) / Rays);
+        stopped += layer.Cross(ray, block.material.GetEntry3(), random).fate == RayLayer::Fate::Stops;
+    }
+    return double(stopped) / Rays;
+}
 
 TEST_F(RadiationCalculator, OneNucleus)
 {
@@ -53,20 +75,24 @@ TEST_F(RadiationCalculator, DetectorAndTheListSavedFromIt)
 {
     auto* stopper = static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material, "Stopper"));
     stopper->material = Compound(14, 30, ThicknessUnit::Mm);
-    Options().loss_reaction = 0;
     ResultColumns().Rebuild();
     RecalculateOptics();
     RunMonitorThatNeverStops monitor;
     CalcArea({17, 28}, {15, 24}, monitor);
-    double arriving = 0;
-    for (const Ccalc& nucleus : CalculatedNuclei().nuclei) arriving += CalcRateAfterBlock(nucleus, stopper);
+    double arriving = 0, stopped = 0;
+    for (const Ccalc& nucleus : CalculatedNuclei().nuclei) {
+        const double rate = CalcRateAfterBlock(nucleus, stopper);
+        arriving += rate;
+        if (rate > 0) stopped += rate * GetStoppedShareOfRays(nucleus, *stopper);
+    }
     ASSERT_GT(arriving, 0);
+    EXPECT_LT(stopped / arriving, 0.98) << "some react first";
 
     D d(host, SettingFragment());
     Press(d, D::FromDetector);
     Pick(d, D::Detectors, 1);    // behind the wedge
     EXPECT_EQ(d.Text(D::Detectors), "Stopper");
-    EXPECT_NEAR(d.Number(D::TotalRate) / arriving, 1, 0.001) << "all stop";
+    EXPECT_NEAR(d.Number(D::TotalRate) / stopped, 1, 0.005);
     Press(d, D::Calculate);
     const Radiation direct = d.GetResults().value().network;
     EXPECT_NEAR(direct.GetStatistics().sum / d.Number(D::TotalRate), 1, 0.002) << "one second of beam";

@@ -8,12 +8,12 @@
 
 using testing::ElementsAre;
 
-static std::vector<std::string> Numbers(ValueRange range, Scale scale, Direction direction)
+static std::vector<std::string> Numbers(ValueRange range, Scale scale, Direction direction, bool whole = false)
 {
     PlotAxis axis("", {});
     axis.SetHome(range, scale);
     std::vector<std::string> texts;
-    for (const Tick& tick : MakeTicks(axis, direction))
+    for (const Tick& tick : MakeTicks(axis, direction, whole))
         if (!tick.text.empty()) texts.push_back(tick.text);
     return texts;
 }
@@ -75,6 +75,9 @@ TEST(Ticks, StandAtRoundNumbers)
     EXPECT_THAT(Numbers({0, 1e-14}, Scale::Linear, Direction::Up),
                 ElementsAre("0", "2e-15", "4e-15", "6e-15", "8e-15"));
     EXPECT_THAT(Numbers({1, 100}, Scale::Log, Direction::Up), ElementsAre("1e+0", "2", "5", "1e+1", "2", "5", "1e+2"));
+    EXPECT_THAT(Numbers({19.5, 23.5}, Scale::Linear, Direction::Up, true), ElementsAre("20", "21", "22", "23"));
+    EXPECT_THAT(Numbers({-1.5, 0.5}, Scale::Linear, Direction::Across, true), ElementsAre("-1", "0"));
+    EXPECT_GE(Numbers({20.2, 20.4}, Scale::Linear, Direction::Up, true).size(), 2u);
 
     PlotAxis axis("", {0, 100});
     axis.calibration.emplace().calibration.SetInverse(2, 4);

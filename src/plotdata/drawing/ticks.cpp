@@ -26,14 +26,14 @@ static std::string WriteNumber(const PlotAxis& axis, double value, double step)
     return std::abs(value) < 1e-6 * step ? "0" : TidyNumberText(FormatWithin(value, 0.02 * step, 5));
 }
 
-static std::vector<Tick> MakeEvenTicks(const PlotAxis& axis, Direction direction)
+static std::vector<Tick> MakeEvenTicks(const PlotAxis& axis, Direction direction, double finestStep = 0)
 {
     const double low = axis.GetLow(), high = axis.GetHigh(), tenth = 0.1 * (high - low);
     if (!(tenth > 0) || !std::isfinite(tenth)) return {};
     const double decade = std::pow(10., std::floor(std::log10(tenth) + 1e-9));
     double leading = tenth / decade + 1e-8;
     if (direction == Direction::Across && std::max(-low, high) > 10000) leading *= 2.5;    // long numbers need room
-    const double step = decade * (leading < 2 ? 1 : leading < 5 ? 2 : leading < 10 ? 5 : 10);
+    const double step = std::max(decade * (leading < 2 ? 1 : leading < 5 ? 2 : leading < 10 ? 5 : 10), finestStep);
 
     const double first = std::floor(low / step - 0.001) + 1, last = std::floor(high / step - 0.001) + 1;
     const int count = static_cast<int>(std::clamp(last - first, 0., 100.));
@@ -46,9 +46,12 @@ static std::vector<Tick> MakeEvenTicks(const PlotAxis& axis, Direction direction
     return ticks;
 }
 
-std::vector<Tick> MakeTicks(const PlotAxis& axis, Direction direction)
+std::vector<Tick> MakeTicks(const PlotAxis& axis, Direction direction, bool wholeNumbers)
 {
-    if (!axis.IsLog()) return MakeEvenTicks(axis, direction);
+    if (!axis.IsLog()) {
+        const std::vector<Tick> ticks = MakeEvenTicks(axis, direction, wholeNumbers ? 1 : 0);
+        return ticks.empty() ? MakeEvenTicks(axis, direction) : ticks;
+    }
 
     const double first = std::log10(axis.GetLow()), last = std::log10(axis.GetHigh());
     const int decades = static_cast<int>(std::floor(last + 1e-9) - std::ceil(first - 1e-9)) + 1;

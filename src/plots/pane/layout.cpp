@@ -137,8 +137,10 @@ PlotLayout LayOut(const Plot& plot, QRectF area, const PlotLook& look)
         next.numberFont = font(12, 9.5);
         next.labelFont = font(11.5, 9.5);
         next.smallFont = font(11, 9);
-        next.xTicks = MakeTicks(pane.axes.x, Direction::Across);
-        next.yTicks = MakeTicks(pane.axes.y, Direction::Up);
+        const auto* map = std::get_if<CellMap>(&pane.content);
+        const bool nuclides = map && map->xAxisKind >= 0;
+        next.xTicks = MakeTicks(pane.axes.x, Direction::Across, nuclides);
+        next.yTicks = MakeTicks(pane.axes.y, Direction::Up, nuclides);
         margins.push_back(pane.visible ? MeasureLeftMargin(next) : 0);
     }
 

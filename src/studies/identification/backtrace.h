@@ -3,10 +3,13 @@
 // What the detectors measure of the ions that arrive at the plot block: each momentum there is followed back up the
 // line.
 
+#include "beamline/optics/matrix.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/reglage.h"
 #include "studies/identification/detectortable.h"
 
+#include <array>
+#include <functional>
 #include <vector>
 
 class Ccalc;
@@ -14,10 +17,13 @@ class Ccalc;
 // How the transmission hands over the ions at a block: groups of one momentum each, at the entrance of a material and
 // at the exit of an optical block.
 struct ObmenStruct {
+    using Ray = std::array<double, 4>;    // x (mm), a (mrad), y (mm), b (mrad)
     struct Group {
-        double momentum_MeVc, x_mm, y_mm;
+        double momentum_MeVc;
+        Ray mean;
     };
     void CopyFromBlock();    // from WalkOptions::atBlock
+    const Group& FindCentre() const;    // the group at which half of the ions are passed
 
     std::vector<Group> groups;
     std::vector<double> shares;    // of the ions between each group and the next; together 1, or all 0
@@ -48,13 +54,14 @@ private:
         bool timed = false;
         double reference[2] = {};            // optical: momentum on the axis in each plane
         double kickSlope = 0, kickOffset = 0;    // RF separator: mm against MeV/c
+        std::optional<MATRIX> inverse = {};      // optical: of positions and angles, where the map has one
         IonRange range = {};                 // material
 
         double E1 = 0, E2 = 0, position_mm[2] = {}, loss_MeV = 0, lossSpread_MeV = 0;
     };
     const Stage& At(const BLOCK* block) const;
     void PrepareOptics(Stage& stage, const Ccalc& nucleus);
-    static void MoveBack(const Stage& stage, double momentum, double position_mm[2]);
+    static void MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray);
     Blur GetLossBlur(const Stage& stage) const;
     double GetRangeShown(double energy_MeVu) const;
 
@@ -65,3 +72,8 @@ private:
     double zConstant = 0;
     double time_ns = 0, timeSpread_ns = 0;
 };
+
+// Sends the nucleus down the line and hands over what arrives at the plot block, with the trace set on its centre.
+// Nothing is called when no ion arrives.
+void TraceArrivingIons(const DetectorTable& table, const Ccalc& nucleus,
+                       const std::function<void(const ObmenStruct&, BackTrace&)>& use);

@@ -33,6 +33,7 @@ private:
 
     MonteCarloPlot events;
     Folding folding;
-    double beamPerEvent = 0;
+    double beamPerEvent[3] = {};    // for all ions, those with a gamma ray of their isomer, those with any
+    int shownPlane = 0;
     bool planeInUse = true;
 };

@@ -7,6 +7,7 @@
 #include "nucdata/compound.h"
 #include "platform/options.h"
 #include "platform/user.h"
+#include "studies/identification/backtrace.h"
 #include "studies/identification/reconstruction.h"
 #include "studies/panes/axiscalibration.h"
 #include "studies/panes/identificationpeaks.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -26,7 +28,6 @@ TestRayRequest Trace(const DetectorTable& table, const Ccalc& nucleus, int perio
     TestRayRequest request = MakeTestRayRequest(nucleus);
     request.bunch = period;
     request.dE = table.dE, request.dE2 = table.dE2, request.TKE = table.tke;
-    request.x = table.x, request.x2 = table.x2, request.y = table.y;
     request.tofStart = table.tofStart, request.tofStop = table.tofStop;
     TraceTestRays(request);
     return request;
@@ -61,9 +62,9 @@ Spot FindSpot(const TestRayRequest& r, IdentQuantity quantity)
         case dE: return r.loss_MeV;
         case dE2: return r.loss2_MeV;
         case TOF: return r.tof_ns;
-        case X: return r.positionX_mm;
-        case X2: return r.positionX2_mm;
-        case Y: return r.positionY_mm;
+        case X:
+        case X2:
+        case Y: return {};    // FindPositions
         case Z: return FindZ(r);
         case AoverQ: return {r.massToCharge, r.massToChargeWidth};
         case Aminus2Q: return FindMassMinusCharge(r, 2);
@@ -71,6 +72,37 @@ Spot FindSpot(const TestRayRequest& r, IdentQuantity quantity)
         case Range: break;
     }
     return r.range;
+}
+
+bool IsPosition(IdentQuantity quantity) { return quantity == X || quantity == X2 || quantity == Y; }
+
+// Test rays have no angles, so they know positions at a focus only. These are of the ions that the transmission brings
+// to the plot block; none on an axis that shows something else.
+std::array<Spot, 2> FindPositions(const DetectorTable& table, const Ccalc& nucleus)
+{
+    std::array<Spot, 2> spots;
+    const IdentQuantity shown[2] = {table.xQuantity, table.yQuantity};
+    if (std::ranges::none_of(shown, IsPosition)) return spots;
+    TraceArrivingIons(table, nucleus, [&](const ObmenStruct& ions, BackTrace& trace) {
+        double sum[2] = {}, squares[2] = {}, before[2] = {};
+        for (size_t j = 0; j < ions.groups.size(); ++j) {
+            trace.Follow(ions.groups[j]);
+            const double share = j > 0 ? ions.shares[j - 1] : 0;    // lies evenly between two groups
+            for (int axis : {0, 1}) {
+                if (!IsPosition(shown[axis])) continue;
+                const double to = trace.GetValue(shown[axis]), from = std::exchange(before[axis], to);
+                sum[axis] += share * (from + to) / 2;
+                squares[axis] += share * (from * from + from * to + to * to) / 3;
+            }
+        }
+        for (int axis : {0, 1}) {
+            if (!IsPosition(shown[axis])) continue;
+            const BackTrace::Blur blur = trace.GetBlur(shown[axis]);
+            const double byMomentum = std::sqrt(std::max(squares[axis] - sum[axis] * sum[axis], 0.0));
+            spots[axis] = {sum[axis], std::hypot(byMomentum, blur.spread, blur.resolution)};
+        }
+    });
+    return spots;
 }
 
 // Whoever reaches beyond a limit moves it to two of its widths; to one on the time axis.
@@ -113,13 +145,17 @@ std::optional<IdentificationPlot> TGraph2(const DetectorTable& table, std::span<
     std::ranges::copy_if(all, std::back_inserter(contents.nuclei), IsShownAsPeak);
 
     std::vector<FragmentSpot> spots;
+    std::vector<std::array<Spot, 2>> positions;    // the same in every period
     const int periods = table.GetRepetitions();
     for (int period = 0; period < periods; ++period)
         for (const Ccalc& nucleus : contents.nuclei) {
             if (monitor.StopRequested()) return {};
             monitor.Report(100.0 * double(spots.size()) / double(contents.nuclei.size() * periods), "");
             const TestRayRequest traced = Trace(table, nucleus, period);
-            const Spot x = FindSpot(traced, table.xQuantity), y = FindSpot(traced, table.yQuantity);
+            if (period == 0) positions.push_back(FindPositions(table, nucleus));
+            const std::array<Spot, 2>& at = positions[spots.size() % contents.nuclei.size()];
+            const Spot x = IsPosition(table.xQuantity) ? at[0] : FindSpot(traced, table.xQuantity);
+            const Spot y = IsPosition(table.yQuantity) ? at[1] : FindSpot(traced, table.yQuantity);
             spots.push_back({&nucleus, x.mean, x.width, y.mean, y.width});
         }
 

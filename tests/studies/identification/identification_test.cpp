@@ -1,5 +1,6 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_rf.h"
 #include "beamline/calcblock.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
@@ -183,6 +184,95 @@ TEST_F(Identification, BehindAWedgeWithChargeStates)
         const auto [x, y] = Events(kind);
         EXPECT_NEAR(x.Mean(), Ellipse(kind).x, Ellipse(kind).sigmaX / 2) << kind;
         EXPECT_NEAR(y.Mean(), Ellipse(kind).y, Ellipse(kind).sigmaY / 2) << kind;
+    }
+}
+
+// One detector before and one behind the blocks. The transmission knows both spots on its way down, the plots find the
+// first one on their way back.
+TEST_F(Identification, PositionsBeforeAndBehindEveryKindOfOptics)
+{
+    static const auto add = [](BlockKind kind) {
+        BLOCK* const block = CreateBlock(kind);
+        for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+        return block;
+    };
+    static const auto shift = [](BEAM by) { static_cast<BLOCK_Shift*>(add(BlockKind::Shift))->shift = by; };
+    const std::pair<const char*, void (*)()> cases[] = {
+        {"solenoid", [] { shift({4, 0, 0, 0, 0, 0}), add(BlockKind::Solenoid); }},
+        {"drift on a shifted axis", [] { shift({5, 10, -3, 0, 0, 0}), add(BlockKind::Drift)->SetLength(2); }},
+        {"turned axes",
+         [] { shift({5, 0, 0, 0, 0, 0}), static_cast<BLOCK_Rotate*>(add(BlockKind::Rotate))->SetAngle(90); }},
+        {"electric dipole",
+         [] {
+             OPTICAL_MATRIX& map = static_cast<BLOCK_Optic*>(add(BlockKind::ElecDip))->matrix;
+             map(0, 0) = -1.5, map(0, 5) = 20;
+         }},
+        {"RF separator", [] {
+             auto& separator = *static_cast<BLOCK_Kicker*>(add(BlockKind::RFsepar));
+             separator.plane = 0, separator.autoSetSlits = false, separator.tuneOnPosition = 3;
+             separator.SetVoltage(300);
+         }}};
+    for (const auto& [name, addBlocks] : cases) {
+        SCOPED_TRACE(name);
+        OpenExample("ca48_wedge.kpp");
+        const auto detector = [] {
+            auto* block = static_cast<BLOCK_Compound*>(add(BlockKind::Material));
+            block->material.SetThicknessValue(0);
+            return block;
+        };
+        BLOCK* const before = detector();
+        addBlocks();
+        BLOCK* const behind = detector();
+        PlotSettings& plots = Settings().plots;
+        plots.x2 = before->GetShortLabel(), plots.x = plots.y = plots.tofStop = behind->GetShortLabel();
+        AssignChargeSections();
+        RecalculateOptics();
+        TuneForSettingFragment();
+        Calculate();
+        FreshRate();
+        distribution first = before->planes[0].positionOut, x = behind->planes[0].positionOut,
+                     y = behind->planes[1].positionOut;
+        EXPECT_GT(std::hypot(x.GetMean(), y.GetMean()) + x.GetSigma() - first.GetSigma(), 3) << "the blocks act";
+
+        const auto compare = [](double centre, double width, const Moments& events, distribution& spot) {
+            for (const auto& [mean, sigma] : {std::pair{centre, width}, {events.Mean(), events.Sigma()}}) {
+                EXPECT_NEAR(mean, spot.GetMean(), 0.05 * sigma);
+                EXPECT_NEAR(sigma / spot.GetSigma(), 1, 0.1);
+            }
+        };
+        const MapPeak across = Ellipse(X_Y), along = Ellipse(X_X2);
+        compare(across.x, across.sigmaX, Events(X_Y).first, x);
+        compare(across.y, across.sigmaY, Events(X_Y).second, y);
+        compare(along.y, along.sigmaY, Events(X_X2).second, first);
+    }
+}
+
+TEST_F(Identification, InCoincidenceWithGammaRaysOnlyTheirNucleiComeAndTakeMoreBeam)
+{
+    Calculate({16, 26}, {16, 25});
+    IdentificationPlot made = Make(dE_TOF);
+    std::vector<MapPeak>& peaks = made.plot.panes[0].FindPeaks()->peaks;
+    ASSERT_EQ(peaks.size(), 2u);
+    peaks[1].isomerRate = 0.01 * peaks[1].rate;
+    peaks[0].combinedRate = peaks[1].combinedRate = peaks[1].isomerRate;
+    const auto cloud = Cloud(made);
+    const double coincidences_pps = 0.01 * CalcRateAfterBlock(made.contents.nuclei[1], FindBlockByLabel("M2"));
+
+    CountGrid grid(CountGrid::Holds::Events, 10, {0, 1}, 10, {0, 1});
+    grid.peaks = *made.plot.panes[0].FindPeaks();
+    for (const auto& [which, share] : {std::pair{PeakValue::IsomerRate, 1.0}, {PeakValue::CombinedRate, 0.5}}) {
+        grid.peaks->SelectPeakValue(which);
+        cloud->Restart();
+        cloud->Run(1000, grid);
+        const double seconds = 1000 * share / coincidences_pps;
+        EXPECT_NEAR(std::stod(cloud->GetRates().back().text.substr(5)) / Projectile().GetIntensity(IntensityUnit::pps),
+                    seconds, 0.06 * seconds);
+        int second = 0;
+        for (int i = 0; i < 10000; ++i) {
+            double x, y;
+            second += cloud->DrawEvent(x, y);
+        }
+        EXPECT_NEAR(second, 10000 * share, 250);
     }
 }
 

@@ -65,4 +65,13 @@ void TListShowWindow::UpdateMetrics()
     }
     cursor.endEditBlock();
     page->moveCursor(QTextCursor::Start);
+
+    // Text that does not fill the window makes it smaller.
+    size_t longest = 0;
+    for (const std::string& line : lines) longest = std::max(longest, line.size());
+    const QFontMetricsF letters(page->font());
+    const QSizeF text(letters.horizontalAdvance('0') * double(longest + 4),
+                      std::ceil(letters.lineSpacing()) * double(lines.size() + 3));
+    layout()->activate();
+    resize((size() - page->size() + text.toSize()).boundedTo(size()));
 }

@@ -2,6 +2,7 @@
 
 #include "beamline/block.h"
 #include "beamline/blocks/block_compound.h"
+#include "montecarlo/quantities.h"
 
 #include <algorithm>
 
@@ -43,9 +44,11 @@ int o_gate::Validate(bool check)
     repair(component.start, needsTwo, component.start == nullptr);
     repair(component.stop, needsTwo, component.stop == nullptr);
     if (logic == Off) return logic;
-    repair(component.block, !needsTwo, !IsInBlockList(component.block, true));
-    repair(component.start, needsTwo, !IsInBlockList(component.start, true));
-    repair(component.stop, needsTwo, !IsInBlockList(component.stop, true));
+    const BLOCK* const end = ListRayBlocks().back();    // rays reach the first Faraday cup too
+    const auto isGone = [&](const BLOCK* block) { return block != end && !IsInBlockList(block, true); };
+    repair(component.block, !needsTwo, isGone(component.block));
+    repair(component.start, needsTwo, isGone(component.start));
+    repair(component.stop, needsTwo, isGone(component.stop));
     return logic;
 }
 

@@ -46,7 +46,7 @@ QWidget* QuantityChooser::MakeBox(const char* title, QWidget* besideBlock)
     const auto control = [&](int id) { return dialog.Control(Id(id)); };
     const auto withUnit = [&](int i) {
         return Row{control(FirstQuantity + i),
-                   i == RayQuantity::Deposition ? "MeV/mm /particle" : RayQuantities[i].unit};
+                   i == RayQuantity::Deposition ? "MeV/mm" : RayQuantities[i].unit};
     };
     constexpr int Half = VelocityButton / 2;
     QList<Row> quantities;

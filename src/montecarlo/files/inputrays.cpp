@@ -5,10 +5,19 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cmath>
 
-std::optional<InputRay> ParseInputRay(const std::string& line)
+// A ray file may have semicolons between all its columns. In other lines one begins a remark.
+static void ReplaceSemicolons(std::string& line)
 {
+    const size_t behindZ = line.find_first_not_of("0123456789", line.find_first_not_of(' '));
+    if (behindZ != line.npos && line[behindZ] == ';') std::ranges::replace(line, ';', ' ');
+}
+
+std::optional<InputRay> ParseInputRay(std::string line)
+{
+    ReplaceSemicolons(line);
     constexpr int Needed = 13, Most = 15;
     double v[Most] = {};
     int count = 0;

@@ -17,7 +17,7 @@ struct InputRay {
     int Z = 16, N = 16, charge = 16;
     Value x_mm, a_mrad, y_mm, b_mrad, energy_MeVu{10, 0}, time_ns;
 };
-std::optional<InputRay> ParseInputRay(const std::string& line);
+std::optional<InputRay> ParseInputRay(std::string line);
 
 class InputRays {
 public:

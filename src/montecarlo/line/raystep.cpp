@@ -71,10 +71,9 @@ void RayStep::PrepareMatter(const RayIon& ion)
     if (Options().defect && block->IsMaterialBlock()) defect_mgcm2 = material.GetThicknessError3();
     if (kind != BlockKind::Wedge) return;
     const auto& wedge = static_cast<const BLOCK_Wedge&>(*block);
-    if (wedge.GetProfileMode() == WedgeProfile::Wedge && thickness_mgcm2 > 0) {
-        const double thicker_mm = wedge.GetSlope() < 0 ? -1 : 1;
-        thicknessPerMm[wedge.plane == 1] = (wedge.GetWedgeThicknessAt(thicker_mm) - thickness_mgcm2) / thicker_mm;
-    } else
+    if (wedge.GetProfileMode() == WedgeProfile::Wedge && thickness_mgcm2 > 0 && wedge.orientation == 0)
+        thicknessPerMm[wedge.plane == 1] = wedge.GetUnlimitedThicknessAt(1, wedge.GetSlope()) - thickness_mgcm2;
+    else
         curved = wedge.GetProfileMode() != WedgeProfile::Homogeneous;
 }
 

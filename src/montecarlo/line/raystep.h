@@ -92,6 +92,6 @@ private:
     RayCharges charges;
     double thickness_mgcm2 = 0, defect_mgcm2 = 0;
     double thicknessPerMm[2] = {};       // of a straight wedge
-    bool curved = false;
+    bool curved = false;                 // or reversed: the block tells its thickness to each ray
     std::vector<RayLayer::TrackPoint> track;
 };

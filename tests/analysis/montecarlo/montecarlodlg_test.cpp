@@ -86,6 +86,7 @@ TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
     D& dialog = Open();
     EXPECT_FALSE(commands.IsAllowed(41302));
     Look(dialog, "dialog");
+    EXPECT_LT(dialog.sizeHint().width(), 1272);    // it fits a small screen
     Press(dialog, D::RunPlot);
     TGraph& graph = *dialog.GetPreviousPlot();
     QPushButton& button = graph.GetRun().GetButton();

@@ -9,6 +9,7 @@
 #include "beamline/blocks/block_wien.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/matter/chargestates.h"
+#include "transport/area.h"
 
 namespace {
 
@@ -187,4 +188,47 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     EXPECT_NEAR(behind.x.Width() / vertical.positionOut.GetSigma(), 1, 0.1);
     EXPECT_NEAR(behind.y.Width() / vertical.angle.GetSigma(), 1, 0.1);
     EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
+}
+
+TEST_F(AgainstEngine, SecondaryReactionsRaiseTheRateBeforeAnyOtherCalculation)
+{
+    Projectile().energy_MeVu = 345;
+    Blocks().Target().material = Foil(4, 4000);
+    SettingFragment().SetBareZN(14, 28);
+    TuneForSettingFragment();
+    line.MakeAchromatic();
+    const auto rateOfRays = [&] {
+        const auto run = MakeTransmissionRun(user, {At(0, end), At(2, end), {}, SettingFragment()});
+        CountGrid grid(CountGrid::Holds::Events, 10, {-20, 20}, 10, {-20, 20});
+        run->Run(50000, grid);
+        return run->GetRate();
+    };
+    const double direct = rateOfRays();
+    Options().SecondaryReactions = 1;
+    const double first = rateOfRays();
+    EXPECT_GT(first, 1.05 * direct);
+
+    RunMonitorThatNeverStops monitor;
+    CurrentNucleus().SetBareZN(14, 28);
+    ASSERT_TRUE(CalcNucleusAllMechanisms(monitor));
+    const double engine = CalculatedNuclei().nuclei.at(0).Get(ColRate);
+    EXPECT_NEAR(first / engine, 1, 0.06);
+    EXPECT_NEAR(rateOfRays() / engine, 1, 0.06);
+}
+
+TEST_F(AgainstEngine, BuncherNarrowsOrWidensTheEnergies)
+{
+    for (const double phase_deg : {0, 90, 180, 270}) {
+        const OneDipole one(Mechanism::Fragmentation, Cproj(20, 28, 20, 30, 1, IntensityUnit::pnA), Foil(4, 5));
+        Ca48Line::SetSlit(*one.dipole, 10);
+        Projectile().bunchWidth_ns = 0;
+        auto& buncher = *static_cast<BLOCK_Buncher*>(CreateBlock(BlockKind::RFbuncher));
+        buncher.phaseShift_deg = phase_deg;
+        ResultColumns().InitTable();
+        AssignChargeSections();
+        RecalculateOptics();
+        SCOPED_TRACE(phase_deg);
+        const Ccalc record = one.Transmit(16, 26);
+        CompareWithEngine(record, buncher, 0.05, 0.1, 60000, 0.0005);
+    }
 }

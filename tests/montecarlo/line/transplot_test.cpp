@@ -151,6 +151,80 @@ TEST_F(Rays, TakeTheSecondOrderOnRequest)
     }
 }
 
+TEST_F(Rays, TakeHigherOrdersOnRequest)
+{
+    const Creglage beam = SendBareBeam(BEAM(2, 10, 0, 0, 0, 0));
+    BLOCK_Optic& magnet = *line.dipoles[0];
+    magnet.SetSecondOrder(true);
+    magnet.SetHighOrder(true);
+    magnet.higherOrders.resize(2);
+    magnet.higherOrders[0].Init(3, 0, OpticsUnits::Mm, {1, 1, 1}, 0.001);          // 1 mm
+    magnet.higherOrders[1].Init(5, 0, OpticsUnits::Cm, {0, 0, 1, 1, 1}, 0.01);    // 0.2 cm squared: 0.4 cm
+    for (const auto& [order, x_mm] : {std::pair{2, -2}, {3, -1}, {4, -1}, {5, 3}}) {
+        Options().HighOrder = order;
+        EXPECT_NEAR(RaySample(beam, At(Q::X, &magnet), At(Q::Y, &magnet), 1).x.Mean(), x_mm, 1e-3) << order;
+    }
+}
+
+// The thickness at the place of the ray, also where a reversed line gives the energy back.
+TEST_F(Rays, CrossAWedgeOfAnyShapeWhereTheyHitIt)
+{
+    const Creglage beam = SendBareBeam(BEAM(10, 0, 0, 0, 0, 0));
+    Options().strag_ene = Options().strag_ang = Options().loss_reaction = 0;
+    BLOCK_Wedge& wedge = *line.wedge;
+    wedge.SetEnabled(true);
+    wedge.SetAngle(20);
+    const double range = GetRange(beam, 140, wedge.material), slope = 20.003 * wedge.material.GetDensity();
+    wedge.customShape = std::make_unique<CustomShape>();
+    CustomShape& shape = *wedge.customShape;
+    shape.Build(8, 20, 40);
+    const double centre_um = wedge.material.GetThicknessInUnit(ThicknessUnit::MicronPath);
+    for (int i = 0; i <= 8; ++i) shape.thickness->SetValueAt(i, centre_um * (10 + i * i) / 26);
+    const struct { WedgeProfile mode; double centre; int orientation; double crossed; } cases[] = {
+        {WedgeProfile::Wedge, 450, 0, 450 + slope},
+        {WedgeProfile::Wedge, -450, 1, -450 + slope},
+        {WedgeProfile::Wedge, -450, 2, -450 - slope},
+        {WedgeProfile::Homogeneous, -450, 1, -450},
+        {WedgeProfile::Custom, 450, 0, 450 * 46 / 26.},
+        {WedgeProfile::Custom, -450, 1, -450 * 14 / 26.}};
+    for (const auto& c : cases) {
+        wedge.SetProfileMode(c.mode);
+        wedge.material.SetThicknessValue(c.centre);
+        wedge.orientation = c.orientation;
+        const double energy = RaySample(beam, At(Q::Energy, &wedge), At(Q::X, &wedge), 1).x.Mean();
+        EXPECT_NEAR(range - GetRange(beam, energy, wedge.material), c.crossed, 1) << c.crossed;
+    }
+}
+
+// q U / m at the crest of the wave, less what the phase moves on in the gap.
+TEST_F(Rays, GainEnergyInABuncherByTheirPhase)
+{
+    auto& buncher = *static_cast<BLOCK_Buncher*>(CreateBlock(BlockKind::RFbuncher));
+    const Creglage beam = SendBareBeam(BEAM());
+    Projectile().bunchWidth_ns = 0;
+    const double nsPerMetre = 1 / 0.49424 / 0.299792, w = 1e-9 * buncher.GetAngularFrequency();
+    const double middle_ns = (35 + buncher.La_m + buncher.GetGap() / 2) * nsPerMetre;
+    const double half = w * buncher.GetGap() / 2 * nsPerMetre;
+    const double crest_MeVu = 20 * 0.001 * buncher.GetVoltage() / 47.94 * std::sin(half) / half;
+    ASSERT_GT(crest_MeVu, 0.01);
+    for (const double phase_deg : {0, 90, 200}) {
+        buncher.phaseShift_deg = phase_deg;
+        const RaySample ray(beam, At(Q::Energy, &buncher), At(Q::TimeOfFlight, &buncher), 1);
+        EXPECT_NEAR(ray.x.Mean() - 140, crest_MeVu * std::sin(w * middle_ns + DegToRad(phase_deg)), 0.02 * crest_MeVu);
+        EXPECT_NEAR(ray.y.Mean(), (35 + buncher.GetLength()) * nsPerMetre, 0.03);
+    }
+}
+
+TEST_F(Rays, MeetAGateOnTheirTimeToAFaradayCup)
+{
+    BLOCK* const cup = CreateBlock(BlockKind::FaradayCup);
+    const Creglage beam = SendBareBeam(BEAM());
+    for (const double from_ns : {236, 237}) {    // they take 236.2 ns
+        SetGate(0, At(Q::TimeOfFlight, cup), from_ns, from_ns + 1);
+        EXPECT_EQ(RaySample(beam, At(Q::X, end), At(Q::Y, end), 10).Transmission(), from_ns == 236);
+    }
+}
+
 TEST_F(Rays, KeepTheirEnvelopeInTheLaboratoryBehindARotation)
 {
     static_cast<BLOCK_Rotate*>(CreateBlock(BlockKind::Rotate))->SetAngle(30);

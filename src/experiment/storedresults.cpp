@@ -107,6 +107,27 @@ bool ReadDifferential(const DocumentSection& section, DifCcross& differential)
     return true;
 }
 
+// Whether reading the attached file brings the list back, to the digits of such a file. It has no place for differential
+// cross sections, and its lines without a reaction go to whichever is the main one.
+bool IsInAttachedFile(const CSfile& list)
+{
+    if (list.CountEntries(-1, 2) > 0) return false;
+    CSfile attached;
+    attached.SetFileName(list.GetFileName());
+    return attached.Read() > 0 && attached.WriteText("") == list.WriteText("");
+}
+
+// Its comment takes the place of the stored one. Returns what could not be read.
+std::string ReadAttachedFile(CSfile& list)
+{
+    const std::string stored = list.GetComment();
+    list.SetComment("");
+    const bool read = list.Read() > 0;
+    if (list.GetComment().empty()) list.SetComment(stored);
+    if (read) return list.GetReport();
+    return "the file of user cross sections " + list.GetFullPath(true) + " could not be read\n";
+}
+
 }  // namespace
 
 // ---- cross sections of the user
@@ -128,9 +149,8 @@ void WriteUserCrossSections(DocumentWriter& writer)
     writer.Key("Comment", std::to_string(comments.size()));
     for (const std::string& comment : comments) writer.Row("; " + comment);
 
-    // A file of cross sections has no place for differential ones.
     const std::vector<Ccross>& entries = list.GetEntries();
-    const bool isInside = list.AttachedInside || list.GetFileName().empty() || list.CountEntries(-1, 2) > 0;
+    const bool isInside = list.AttachedInside || !IsInAttachedFile(list);
     writer.Key("Entries", std::to_string(isInside ? entries.size() : 0), "", "Z, N, mb, error, reaction, extra values, DiffCS");
     if (!isInside) return;
     int differentials = 0;
@@ -196,8 +216,8 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
             const DocumentSection* source = differential > 0 ? FindSection(sections, SectionName(differential)) : nullptr;
             if (source && ReadDifferential(*source, read)) list.SetDifEntry(nucleus, reaction, &read);
         }
-    } else if (!list.AttachedInside && !list.GetFileName().empty() && list.Read() < 1) {
-        problems += "the file of user cross sections " + list.GetFullPath(true) + " could not be read\n";
+    } else if (!list.AttachedInside && !list.GetFileName().empty()) {
+        problems += ReadAttachedFile(list);
     }
     UserCrossSections() = std::move(list);
     return problems;

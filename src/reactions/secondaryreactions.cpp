@@ -188,9 +188,15 @@ double Base_SR::GetCorrectionAt(int i) const
     const std::vector<float>& factors = entries[i].logFactor;
     const double slices = static_cast<double>(factors.size()) - 1;
     const double x = std::clamp(TargetMaterial().GetEntry3() / thickness_mgcm2, 0., 1.) * slices;
-    const std::size_t k = std::min(static_cast<std::size_t>(x), factors.size() - 2);
-    // Factors of nuclei without direct production grow with the thickness from nothing.
-    return std::max(std::exp(factors[k] + (x - static_cast<double>(k)) * (factors[k + 1] - factors[k])), 1.);
+
+    // What n further steps add to the direct yield grows as the n-th power of the thickness. Below the first slice
+    // the power of the second one goes on.
+    const std::size_t k = std::clamp<std::size_t>(static_cast<std::size_t>(x), 1, factors.size() - 2);
+    const double low = std::expm1(double(factors[k])), high = std::expm1(double(factors[k + 1]));
+    const double start = static_cast<double>(k);
+    if (!(low > 0 && high > 0)) return 1 + (x < 1 ? low * x : low + (high - low) * (x - start));
+    const double power = std::log(high / low) / std::log1p(1 / start);
+    return 1 + low * std::pow(x / start, x < 1 ? std::max(power, 1.) : power);
 }
 
 double Base_SR::GetCorrection(const Celement& nucleus, bool refresh)
@@ -267,12 +273,7 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
 
     const int slices = std::max(Options().NPsecondary_reactions / 2, 4);
     const double h = 1. / slices;
-    std::vector<double> number(count, 0), mean(count, 0), gain(count, 0);
-    std::vector<double> survival(count), reach(count);    // over one slice, and what a steady source leaves behind it
-    for (std::size_t i = 0; i < count; ++i) {
-        survival[i] = std::exp(-loss[i] * h);
-        reach[i] = loss[i] * h > 1e-9 ? -std::expm1(-loss[i] * h) / loss[i] : h;
-    }
+    std::vector<double> number(count, 0), mean(count, 0), gain(count, 0), lost(count);
     number[0] = 1;
 
     memory.thickness_mgcm2 = thickness;
@@ -289,6 +290,26 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
     memory.fragmentCurves.assign(Base_SR::CurveCount, empty);
     memory.sumCurves.assign(Base_SR::CurveCount, empty);
 
+    const auto advance = [&](double step) {
+        for (std::size_t i = 0; i < count; ++i) {
+            // What survives the step, and what a steady source leaves behind it.
+            const double survival = std::exp(-loss[i] * step);
+            const double reach = loss[i] * step > 1e-9 ? -std::expm1(-loss[i] * step) / loss[i] : step;
+            double source = 0;
+            if (i > 0) {
+                const float* produced = production.Row(i);
+                source = direct[i] * mean[0];
+                for (std::size_t j = 1; j < i; ++j) source += produced[j] * mean[j];
+                for (std::size_t j = 0; i == asked && j < i; ++j)
+                    gain[j] = gain[j] * survival + (j == 0 ? direct[i] : produced[j]) * mean[j] * reach;
+            }
+            const double rest = loss[i] * step > 1e-6 ? (step - reach) / loss[i] : step * step / 2;
+            mean[i] = (number[i] * reach + source * rest) / step;
+            number[i] = number[i] * survival + source * reach;
+            lost[i] += step * loss[i] * mean[i];
+        }
+    };
+
     for (int slice = 1; slice <= slices; ++slice) {
         // Many slices of a long list take seconds.
         if (slice % 8 == 1 && slice > 1) {
@@ -298,38 +319,24 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
                 return 0;
             }
         }
-        const double x = slice * h;
-        for (std::size_t i = 0; i < count; ++i) {
-            double source = 0;
-            if (i > 0) {
-                const float* produced = production.Row(i);
-                source = direct[i] * mean[0];
-                for (std::size_t j = 1; j < i; ++j) source += produced[j] * mean[j];
-                if (i == asked) {
-                    gain[0] = gain[0] * survival[i] + direct[i] * mean[0] * reach[i];
-                    for (std::size_t j = 1; j < i; ++j) gain[j] = gain[j] * survival[i] + produced[j] * mean[j] * reach[i];
-                }
-            }
-            const double before = number[i];
-            number[i] = before * survival[i] + source * reach[i];
-            const double rest = loss[i] * h > 1e-6 ? (h - reach[i]) / loss[i] : h * h / 2;
-            mean[i] = (before * reach[i] + source * rest) / h;
-            if (i == 0) continue;
+        // What takes three reactions or more grows too steeply at first for whole slices.
+        const int steps = slice == 1 ? 8 : slice == 2 ? 4 : slice <= 4 ? 2 : 1;
+        std::ranges::fill(lost, 0);
+        for (int step = 0; step < steps; ++step) advance(h / steps);
 
+        const double x = slice * h;
+        for (std::size_t i = 1; i < count; ++i) {
             const double primary = direct[i] * DirectYield(loss[0], loss[i], x);
             memory.entries[i - 1].logFactor[slice] =
                 primary > 0 ? static_cast<float>(std::max(std::log(number[i] / primary), 0.)) : 0;
             const double values[Base_SR::CurveCount] = {number[i], primary, std::max(number[i] - primary, 0.),
-                                                        h * loss[i] * mean[i], direct[i] * x};
+                                                        lost[i], direct[i] * x};
             for (int c = 0; c < Base_SR::CurveCount; ++c) {
                 memory.sumCurves[c].AddAt(slice, values[c]);
                 if (i == asked) memory.fragmentCurves[c].SetBin(slice, values[c]);
             }
         }
     }
-    // A nucleus that is not made directly has no factor at thickness 0; the next one continues it.
-    for (Base_SR::Entry& entry : memory.entries)
-        if (entry.logFactor[1] > 10) entry.logFactor[0] = entry.logFactor[1] - 1;
 
     for (std::size_t j = 0; asked > 0 && j < asked; ++j)
         if (j == 0 || gain[j] > 0) memory.parents.push_back({nuclei[j], gain[j]});

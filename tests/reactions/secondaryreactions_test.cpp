@@ -62,6 +62,23 @@ TEST_F(SecondaryReactions, CurvesAddUp)
     EXPECT_NEAR(memory.parents[0].value / atExit(Base_SR::PrimaryOutput), 1, 0.01);
 }
 
+// Of a nucleus that needs further steps a target of a twentieth of the thickness makes far less than a twentieth.
+TEST_F(SecondaryReactions, AKeptMemoryGivesWhatAThinnerTargetGivesAnew)
+{
+    const Celement magnesium(12, 28), sulfur(16, 26);
+    Options().CrossSection_FitFile = 1;
+    UserCrossSections().SetEntry(sulfur, 0, 0, Mechanism::Fragmentation);
+    Base_SR kept, fresh;
+    SecondaryReactionsInTarget(kept, nullptr, target, SecondaryProcedure::AllCoefficients, Celement(12, 26));
+    for (double thickness_mgcm2 : {2750, 750, 200, 20}) {
+        SetTarget(4, 9, thickness_mgcm2);
+        SecondaryReactionsInTarget(fresh, nullptr, target, SecondaryProcedure::AllCoefficients, Celement(12, 26));
+        EXPECT_NEAR(kept.GetCorrection(magnesium, true) / fresh.GetCorrection(magnesium), 1, 0.05) << thickness_mgcm2;
+        EXPECT_NEAR(kept.GetCorrection(sulfur, true) / fresh.GetCorrection(sulfur), 1, 0.1) << thickness_mgcm2;
+    }
+    UserCrossSections().Clear();
+}
+
 // What the beam cannot make itself counts with 1e-99 mb; factor and cross section together give the yield.
 TEST_F(SecondaryReactions, WithoutDirectProduction)
 {

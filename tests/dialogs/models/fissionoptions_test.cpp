@@ -10,6 +10,7 @@
 #include "dialogs/models/suppressiondlg.h"
 #include "evaporation/fissioncompare.h"
 #include "reactions/epax.h"
+#include "reactions/fissionmeans.h"
 #include "reactions/secondaryreactions.h"
 
 #include "dialogs/models/plotsetup.h"
@@ -86,6 +87,12 @@ double AngularWidth()
     Rate();
     return FindBlockOfKind(BlockKind::Dipole, 3)->planes[1].angle.ComputeMoments();
 }
+double KineticEnergy()
+{
+    Sigma<50, 132>();
+    FissionCS* const yields[] = {FissionYieldModels(Mechanism::CoulombFission).yields.get()};
+    return CalcFragmentMean(yields, Celement(50, 82), FissionItem::TKE, false).value;
+}
 template <int Region> double SigmaOfRegion() { return FissionCrossSectionAbrasion(100, 40, Region); }
 template <int Region> double Hint()
 {
@@ -124,6 +131,7 @@ const Case Cases[] = {
     {"NoMomentumCut", In<P>, P::MomentumCut, "", Rate, Moves, AnglesCutBehindSlits},
     {"MomentumCutOfMatrices", In<P>, P::MomentumCut + 1, "", AngularWidth, Moves, AnglesCutBehindSlits},
     {"Suppression", In<TFissionCS_SuppressionDlg>, 6804, "1e-3", Sigma<50, 136>, Falls, QuickCoulomb},
+    {"SuppressionInPlots", In<TFissionCS_SuppressionDlg>, 6805, "0.5", KineticEnergy, Falls, QuickCoulomb},
 
     {"ByHand", In<C>, C::Manually, "", Sigma<40, 100>, Rises, QuickCoulomb},
     {"EnergyByHand", In<C>, C::Excitation, "20.2", Sigma<46, 119>, Rises, ByHand},

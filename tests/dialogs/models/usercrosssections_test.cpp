@@ -70,6 +70,63 @@ TEST_F(UserCrossSectionDialogs, ModelResultsSurviveAFileAndGiveTheSameRate)
     EXPECT_NEAR(Rate() / byModel, 1, 5e-4);
 }
 
+TEST_F(UserCrossSectionDialogs, CopiedResiduesAndFissionFragmentsGiveTheSameRate)
+{
+    for (const char* example : {"kr86_fusion.kpp", "u238_fission.kpp"}) {
+        SCOPED_TRACE(example);
+        Open(example);
+        const double byModel = FreshRate();
+        ASSERT_GT(byModel, 0);
+        F dialog(host);
+        Press(dialog, F::CopyModel);
+        Options().CrossSection_FitFile = 1;
+        EXPECT_NEAR(FreshRate() / byModel, 1, 1e-6);
+        const int mechanism = Options().mechanism;
+        list.SetEntry(SettingFragment(), 2 * list.GetCrossSection(SettingFragment(), mechanism), 0, mechanism);
+        EXPECT_NEAR(FreshRate() / byModel, 2, 1e-6);
+    }
+}
+
+TEST_F(UserCrossSectionDialogs, ADocumentKeepsWhatTheAttachedFileLacks)
+{
+    const Celement sulfur(16, 26);
+    const std::string document = folder + "/attached.kpp";
+    const auto attach = [&] {
+        Reset();
+        F dialog(host);
+        LoadFile(dialog, Write("attached.cs", "! measured\n16 26 1\n"));
+        Press(dialog, F::Attached);
+        Press(dialog, Dialog::Ok);
+    };
+    const auto save = [&] { EXPECT_EQ(WriteDocumentFile(document, FilePart::Document), ""); };
+
+    attach();
+    save();
+    Write("attached.cs", "! measured\n16 26 2\n");
+    OpenSetup(document);
+    EXPECT_EQ(list.GetCrossSection(sulfur, 0), 2) << "the list lives in its file";
+    EXPECT_EQ(list.GetComment(), "! measured\r\n");
+
+    attach();
+    list.SetEntry(sulfur, 3, 0, 0);
+    save();
+    OpenSetup(document);
+    EXPECT_EQ(list.GetCrossSection(sulfur, 0), 3);
+
+    attach();
+    Options().mechanism = Mechanism::TwoBody;
+    save();
+    OpenSetup(document);
+    EXPECT_EQ(list.GetCrossSection(sulfur, 0), 1) << "a line without a reaction keeps the one it was loaded for";
+
+    attach();
+    save();
+    Write("attached.cs", "16 26 much\n");
+    ReadDocumentFile(user, *OpenDocument(document), FilePart::Document);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find("attached.cs, line 1"), std::string::npos);
+}
+
 TEST_F(UserCrossSectionDialogs, CopiedFissionYieldsAddUpToTwoFragments)
 {
     const struct { int mechanism, Z, A; double energy_MeVu; int targetZ, targetA; } cases[] = {
@@ -203,6 +260,14 @@ TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
     EXPECT_EQ(list.GetDifCcross(0)->fragmentExcitation_MeV, 1.5);
     EXPECT_EQ(table.Text(T::DifferentialFile), "flat.txt");
     EXPECT_FALSE(table.Control(T::InputIntegral)->isEnabled());
+
+    F file(host);
+    user.names = {folder + "/integrals.cs"};
+    NextDialog<Dialog>([](Dialog& comments) { Press(comments, Dialog::Ok); });
+    Press(file, F::SaveAs);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find("only the integrals"), std::string::npos);
+    user.heard.clear();
 
     NextDialog<Dif>([&](Dif& dialog) {
         user.names = {folder + "/gone.txt", Write("words.txt", "no numbers here\n")};

@@ -227,6 +227,11 @@ TEST_F(PlotChoice, UserFileJoinsTheMethods)
     Pick(dialog, D::MethodList, range.userFileLine);
     EXPECT_EQ(dialog.Text(D::MethodList), "User CS file");
     EXPECT_EQ(range.allMethodsLine, 6);
+
+    UserCrossSections().ShowCSinPlot = 0;
+    const TPlotCSnewDlg without(host, choice, range, 0);
+    EXPECT_EQ(range.userFileLine, -1);
+    UserCrossSections().ShowCSinPlot = 1;
 }
 
 TEST_F(PlotChoice, BarrierIsThatOfTheNucleusThatFissions)

@@ -132,6 +132,11 @@ void TCSfileDlg::CmSaveAs()
     // No comment at all would stand for that of the list.
     if (list.Write(path, comment.empty() ? " " : comment) < 0)
         user.Show(Box::Error, "error: open file", ExtractFileName(path, true));
+    else if (list.CountEntries(-1, 2) > 0)
+        user.Show(Box::Note,
+                  "Of differential cross sections the file holds only the integrals.\n"
+                  "Their angular distributions are saved with the document.",
+                  ExtractFileName(path, true));
 }
 
 void TCSfileDlg::CmCopyModelCS()

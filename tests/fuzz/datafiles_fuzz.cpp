@@ -5,25 +5,13 @@
 #include "beamline/blocks/calibrationtable.h"
 #include "beamline/blocks/curvedprofile.h"
 #include "evaporation/abrasionablation.h"
+#include "fuzzfolder.h"
 #include "nucdata/collision/csfile.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
 #include "platform/dbase.h"
-#include "platform/files.h"
-#include "platform/paths.h"
-#include "programfiles.h"
 
-#include <cstdlib>
-#include <filesystem>
 #include <sstream>
-
-extern "C" int LLVMFuzzerInitialize(int*, char***)
-{
-    std::string folder = (std::filesystem::temp_directory_path() / "kova-fuzz-XXXXXX").string();
-    if (mkdtemp(folder.data()) == nullptr) std::abort();
-    SetDirectories(Paths(), ProgramFolder(), folder + "/");
-    return 0;
-}
 
 static void UseDatabase(const std::string& path)
 {
@@ -56,8 +44,7 @@ static void UseProfile(const std::string& text)
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     if (size == 0) return 0;
-    const std::string text(reinterpret_cast<const char*>(data + 1), size - 1), path = Paths().userDir + "a.dat";
-    if (!WriteWholeFile(path, text)) std::abort();
+    const std::string text(reinterpret_cast<const char*>(data + 1), size - 1), path = WriteSample(text);
     std::string problems;
     switch (data[0] % 9) {
         case 0: UseDatabase(path); break;

@@ -10,22 +10,8 @@
 #include "experiment/document.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
-#include "platform/paths.h"
-#include "programfiles.h"
+#include "fuzzfolder.h"
 #include "scripteduser.h"
-
-#include <cstdlib>
-#include <filesystem>
-#include <fstream>
-
-extern "C" int LLVMFuzzerInitialize(int*, char***)
-{
-    std::string folder = (std::filesystem::temp_directory_path() / "kova-fuzz-XXXXXX").string();
-    if (mkdtemp(folder.data()) == nullptr) std::abort();
-    std::filesystem::create_directory(folder + "/options");
-    SetDirectories(Paths(), ProgramFolder(), folder + "/");
-    return 0;
-}
 
 // The first byte chooses the reader.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
@@ -40,11 +26,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
         case 2: ReadDocumentFile(user, {"", {10, 0, 6}, text}, FilePart::Configuration); break;
         case 3: ReadOldFormatFile(user, {"", {5, 0, 0}, text}, FilePart::Document); break;
         case 4: ReadAppendedBlocks(user, {"", {10, 0, 6}, text}, &Blocks().Stripper()); break;
-        case 5: {
-            const std::string path = Paths().optionsDir + "/fuzz.kopt";
-            std::ofstream(path) << text;
-            ReadOptionsFile(path);
-        }
+        case 5: ReadOptionsFile(WriteSample(text));
     }
     // What was read is written; that must read back without a complaint about a value. From then on every save is the
     // same: the first one rounds to the digits of the file.

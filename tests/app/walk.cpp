@@ -77,7 +77,8 @@ ProgramWalk::~ProgramWalk() { qApp->removeEventFilter(this); }
 
 void ProgramWalk::Reopen()
 {
-    manner = Manner::Cancel;
+    manner = Manner::Confirm;    // models ask how far down they shall run
+    confirmations = 0;
     user.patience = 1000000;
     CreateDefaultSetup();
     window->GetDocuments().LoadDocument(Paths().userDir + document);

@@ -229,7 +229,8 @@ void TMainWindow::BindPrograms()
 {
     const struct { int id; const char* program; const char* parameter; } programs[] = {
         {21478, "orvand", "kova"}, {14755, "pace4", "kova"}, {19033, "ETACHA4_GUI", "kova"},
-        {19034, "ETACHA4_DOS", "kova"}, {14758, "moter", ""}, {19008, "charge", "kova"}, {19009, "global", "kova"}};
+        {19034, "ETACHA4_DOS", "kova"}, {14758, "moter", ""}, {19008, "charge", "kova"}, {19009, "global", "kova"},
+        {19039, "gemini", ""}};
     for (auto& [id, program, parameter] : programs)
         commands.On(id, [=, this] { StartProgram(user, program, parameter); });
     commands.On(26226, [this] { OpenWithItsProgram(user, "kova.xlsm"); });

@@ -31,6 +31,7 @@ Answer ProgramWalk::HastyUser::Show(Box box, const std::string& text, const std:
 {
     const Answer answer = ScriptedUser::Show(box, text, caption);
     if (box != Box::YesNo) return answer;
+    patience -= 100;    // or he would cancel a model's question and refuse to stop, for ever
     return patience <= 0 ? Answer::Yes : Answer::No;
 }
 

@@ -1,5 +1,6 @@
 #include "app/walk.h"
 
+#include "beamline/block.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -38,6 +39,9 @@ bool MayBeGrey(int command)
     // Drawings of real spectrometers do not come with the program.
     if (std::set{14235, 16449, 16499, 16231, 16233, 16234, 16232}.contains(command)) return true;
     if (command == 18886 || command == 18887) return CalculatedNuclei().isomers.GetIsomers().empty();
+    if (command == 18858) return Options().CrossSection_FitFile != 1;
+    if (command == 19976) return Options().mechanism != Mechanism::Fragmentation && !Mechanism::IsAbrasionFission(Options().mechanism);
+    if (command == 21482) return !FindBlockOfKind(BlockKind::GasFS, 1);
     return command == 18901 && Options().mechanism >= Mechanism::TwoBody;
 }
 

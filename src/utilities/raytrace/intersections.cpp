@@ -5,7 +5,6 @@
 #include "platform/text.h"
 #include "utilities/panes.h"
 
-#include <ranges>
 #include <unordered_map>
 
 int Array_MOTER_location::ReadFile(const std::string& path)
@@ -64,7 +63,9 @@ int MOTER_struct_plot::Fill(const Array_MOTER_location& array)
     std::unordered_map<int, std::vector<double>> partners;
     for (const MOTER_point& point : array.locations[y.location].points)
         partners[point.ray].push_back(point.coordinates[y.coordinate]);
-    for (const MOTER_point& point : array.locations[x.location].points | std::views::reverse) {
+    const std::vector<MOTER_point>& points = array.locations[x.location].points;
+    for (size_t k = points.size(); k-- > 0;) {
+        const MOTER_point& point = points[k];
         std::vector<double>& ofRay = partners[point.ray];
         if (ofRay.empty()) continue;
         const double xValue = point.coordinates[x.coordinate], yValue = ofRay.back();

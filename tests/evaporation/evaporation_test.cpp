@@ -134,8 +134,19 @@ TEST_F(BeamOnTarget, SharesOfTheEnds)
         const ManagementAbrationAblation run = Evaporate(c.Z, c.N, c.energy_MeV);
         EXPECT_NEAR(run.GetCrossSection(c.Z + c.N - c.neutrons, c.Z), c.share, 0.09);
         EXPECT_NEAR(run.GetCrossSection(c.Z + c.N - c.neutrons + 1, c.Z), c.nextShare, 0.09);
-        EXPECT_NEAR(run.GetTotalFission(), c.fission, 0.05);
+        // Close above the barrier the closed forms are least exact.
+        EXPECT_NEAR(run.GetTotalFission(), c.fission, c.barrierFactor > 1 ? 0.05 : 0.015);
     }
+
+    // From erbium many charged particles tunnel, so it compares only without them.
+    Options().FissionBarrierFactor = 1;
+    EvaporationSettings sharp = Settings().evaporation;
+    sharp.modeManual = 1;
+    sharp.stateDensityMode = 2;
+    sharp.tunnelling = 0;
+    const ManagementAbrationAblation erbium = Evaporate(68, 96, 60, sharp);
+    EXPECT_NEAR(erbium.GetCrossSection(159, 68), 0.62, 0.11);
+    EXPECT_NEAR(erbium.GetCrossSection(159, 68) + erbium.GetCrossSection(160, 68), 0.62 + 0.23, 0.03);
 }
 
 // A gamma ray takes a few MeV away. What is left of 35 MeV makes flerovium fission all the same.

@@ -37,7 +37,8 @@ TEST_F(Fusion, BassBarriers)
     const Celement oxygen(8, 8), lead(82, 126);
     const BassFusion below = BassFusionCrossSection(oxygen, lead, 76, 0, BarrierTransmission::Classical);
     EXPECT_EQ(below.classical_mb, 0);
-    EXPECT_GT(below.quantum_mb, 3 * 2.45) << "one parabolic barrier lets 2.45 mb through";
+    // Wong's formula, integrated numerically over Gaussian barriers of 76.48 +- 1.00 MeV. One barrier gives 2.45 mb.
+    EXPECT_NEAR(below.quantum_mb, 16.65, 0.15);
     EXPECT_EQ(BassFusionCrossSection(oxygen, lead, 76, -76.1, BarrierTransmission::Classical).quantum_mb, 0)
         << "no energy for the compound nucleus";
 }

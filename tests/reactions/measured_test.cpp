@@ -50,6 +50,7 @@ TEST_F(Measured, PublishedCrossSections)
         {"Z. Phys. A331 (1988) 53", Residues, 8, 16, 79, 197, 5.949, {{87, 208, 64, 2}}},
         {"PRC 90 (2014) 024602", Residues, 20, 48, 64, 154, 4.106, {{84, 198, 4, 7}}},
         {"PRC 90 (2014) 024602", Residues, 20, 48, 66, 162, 3.785, {{86, 207, 1.6, 4}}},
+        {"Nucl. Phys. A239 (1975) 353, at the maximum", Residues, 18, 40, 82, 208, 4.8, {{100, 245, 1e-5, 5}}},
         {"PRC 106 (2022) 014602", Residues, 20, 48, 82, 208, 4.555, {{102, 255, 1.17e-4, 6}, {102, 254, 1.78e-3, 3}}},
         {"PRC 78 (2008) 024605", Residues, 22, 50, 82, 208, 4.785, {{104, 257, 1e-6, 10}, {104, 256, 1.57e-5, 10}}},
         {"Prog. Theor. Exp. Phys. 2025, 053D02", Ablation, 54, 124, 4, 9, 345,
@@ -75,6 +76,16 @@ TEST_F(Measured, PublishedCrossSections)
             EXPECT_LT(mb, p.mb * p.factor) << "Z " << p.Z << ", A " << p.A;
         }
     }
+}
+
+// Nickel and lead nearly always part again. The survival of the compound nucleus must not make up for that, or it would
+// count twice with P_CN. 271Ds: 8.3 (+11) pb, PRC 67 (2003) 064609.
+TEST_F(Measured, ColdFusionOfTheHeaviestNeedsQuasiFission)
+{
+    SetTarget(82, 208, 0.4);
+    SetBeam(28, 36, GetEnergyAfterLayer(Celement(28, 36), 4.837, target, -0.2));
+    Options().Probabilty_CN = 1;
+    EXPECT_NEAR(std::log10(Residue(110, 271) / 8.3e-9), 0, 1.3);
 }
 
 TEST_F(Measured, ChannelsOfColdFusionHaveOneMaximum)

@@ -255,7 +255,8 @@ double GroundStateShellEnergy(int Z, int N)
     if (share == 0) return spherical;
     // The mass formula smooths the shells of deformed nuclei beyond uranium away, but without them fermium and nobelium would
     // fission at once. They are deepest at the gap of 152 neutrons: Moeller et al., At. Data Nucl. Data Tables 59
-    // (1995) 185.
+    // (1995) 185. Depth and widths are fitted to the residues of fusion with lead; the closed shells around element 114
+    // are missing.
     const double distance = (N - 152) / (N < 152 ? 9.5 : 20.0);    // further gaps follow above it
     return (1 - share) * spherical - share * 4.0 / (1 + distance * distance);
 }

@@ -52,7 +52,7 @@ QList<Row> TMechanismFusionDlg::ModelRows()
 
     return {{Group("Transmission probability for a one-dimensional potential barrier", shape)},
             {Group("Probabilty for compound nucleus formation P_{CN}",
-                   {{LiveBox(FormationProbability, "Take it into account (quasi-fission) after\n"
+                   {{LiveBox(FormationProbability, "Use it (quasi-fission): needed on Pb and Bi for Z > 105\n"
                                                    "V.Zagrebaev, W.Greiner, PRC 78 (2008) 034610",
                              options.Probabilty_CN)}})},
             {Group("Fission barrier vanishing", vanishing)},

@@ -136,12 +136,15 @@ bool IdentifiedNuclei::IsCurrent() const
     for (const BLOCK* block :
          {table.dE, table.dE2, table.tke, table.x, table.x2, table.y, table.tofStart, table.tofStop})
         if (block && !IsInBlockList(block)) return false;
-    return revision == SetupRevision();
+    return revision == SetupRevision() && yieldGate == table.GetYieldGate() &&
+           (!table.UsesTimeOfFlight() || acquisitionStart == Settings().plots.acquisitionStart);
 }
 
 std::optional<IdentificationPlot> TGraph2(const DetectorTable& table, std::span<const Ccalc> all, RunMonitor& monitor)
 {
-    IdentifiedNuclei contents{table, {}, GetAxisTitle(table, table.xQuantity), SetupRevision()};
+    const BLOCK* const gate = table.GetYieldGate();
+    IdentifiedNuclei contents{
+        table, {}, GetAxisTitle(table, table.xQuantity), SetupRevision(), gate, Settings().plots.acquisitionStart};
     std::ranges::copy_if(all, std::back_inserter(contents.nuclei), IsShownAsPeak);
 
     std::vector<FragmentSpot> spots;
@@ -159,7 +162,6 @@ std::optional<IdentificationPlot> TGraph2(const DetectorTable& table, std::span<
             spots.push_back({&nucleus, x.mean, x.width, y.mean, y.width});
         }
 
-    const BLOCK* const gate = table.GetYieldGate();
     Plot plot{PlotKind::Identification, table.title,
               {GetSettingsCaption(CaptionLine::SetUp, true), GetSettingsCaption(CaptionLine::Acceptance, true),
                GetInformationText(table)},

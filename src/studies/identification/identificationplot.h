@@ -21,6 +21,9 @@ struct IdentifiedNuclei {
     std::vector<Ccalc> nuclei;    // peak i is nucleus i mod their number, in period i div their number of the RF
     std::string xTitle;           // tells whether the user has swapped the axes
     unsigned revision = 0;
+    // From the plot options, which can change without a new revision; the texts of the plot name them.
+    const BLOCK* yieldGate = nullptr;
+    int acquisitionStart = 0;
 };
 
 struct IdentificationPlot {

@@ -317,6 +317,17 @@ TEST_F(Identification, AgainstTheRfOnceInEveryPeriodAlsoAcrossItsEnd)
     for (int count : inPeriod) EXPECT_NEAR(count, 10000, 500);
 }
 
+TEST_F(Identification, NoCloudUnderTextsThatThePlotOptionsHaveMadeWrong)
+{
+    const IdentifiedNuclei contents = Make(dE_TOF).contents;
+    PlotSettings& plots = Settings().plots;
+    EXPECT_TRUE(contents.IsCurrent());
+    plots.acquisitionStart = 1;
+    EXPECT_FALSE(contents.IsCurrent());
+    plots.acquisitionStart = 0, plots.useYieldGate = 1, plots.yieldGate = "A6";    // the last detector
+    EXPECT_FALSE(contents.IsCurrent());
+}
+
 TEST_F(Identification, WhatStopsEarlySetsNoLimits)
 {
     BLOCK* const absorber = CreateBlock(BlockKind::Material, "", FindLastTuned());    // now M2

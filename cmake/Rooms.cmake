@@ -13,9 +13,6 @@ target_include_directories(kova_common INTERFACE ${PROJECT_SOURCE_DIR}/src)
 
 # kova_library(<folder> <sources...>): the library of a folder, linked to those before it.
 function(kova_library room)
-  if(NOT ARGN)
-    return()
-  endif()
   string(REPLACE "/" "_" name ${room})
   add_library(kova_${name} STATIC ${ARGN})
   target_link_libraries(kova_${name} PUBLIC kova_common)
@@ -58,9 +55,6 @@ endfunction()
 
 # kova_test(<folder> <sources...>): the tests of a folder as one program, one ctest entry a case.
 function(kova_test room)
-  if(NOT ARGN)
-    return()
-  endif()
   string(REPLACE "/" "_" name ${room})
   add_executable(${name}_test ${ARGN})
   if(room IN_LIST KOVA_WINDOWS)

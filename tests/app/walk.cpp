@@ -1,11 +1,13 @@
 #include "app/walk.h"
 
+#include "analysis/scans/rangedlgs.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
 #include "app/menu.h"
 #include "app/recentfiles.h"
 #include "beamline/blocks/block_drift.h"
 #include "experiment/experimentstate.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "platform/paths.h"
 #include "plots/window/graph.h"
 #include "programfiles.h"
@@ -46,6 +48,13 @@ std::unique_ptr<RunMonitor> ProgramWalk::HastyUser::Watch(const std::string&)
     return std::make_unique<Monitor>(patience);
 }
 
+static void UseDatabasesIn(const std::string& folder)
+{
+    Paths().programBinDir = folder;
+    ReopenNuclideDatabase();
+    ReopenIsomerDatabase();
+}
+
 ProgramWalk::ProgramWalk(const std::string& example)
     : document(fs::path(example).filename()), recent(std::make_unique<TMyRecentFiles>())
 {
@@ -61,6 +70,8 @@ ProgramWalk::ProgramWalk(const std::string& example)
     fs::copy(example, folder + document);
     Paths() = {};
     SetDirectories(Paths(), ProgramFolder(), folder);
+    fs::copy(Paths().programBinDir, folder + "databases", fs::copy_options::recursive);    // he edits them too
+    UseDatabasesIn(folder + "databases");
     recent->SetSettingsFile(folder + "kovapp.ini");
 
     CreateDefaultSetup();
@@ -74,7 +85,11 @@ ProgramWalk::ProgramWalk(const std::string& example)
     Reopen();
 }
 
-ProgramWalk::~ProgramWalk() { qApp->removeEventFilter(this); }
+ProgramWalk::~ProgramWalk()
+{
+    qApp->removeEventFilter(this);
+    UseDatabasesIn(ProgramFolder() + "bin");
+}
 
 void ProgramWalk::Reopen()
 {
@@ -161,10 +176,11 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
         if (graph) RunBriefly(*graph), onPlot(graph->GetPlot());
         onWindow(*opened);
         auto* dialog = dynamic_cast<Dialog*>(opened.data());
+        const int confirm = dynamic_cast<RangeDialog*>(dialog) ? int(RangeDialog::Calculate) : int(Dialog::Ok);
         if (dialog && manner == Manner::Explore) PressButtons(opened);
         // Some commands ask again and again until they are cancelled.
-        if (dialog && manner == Manner::Confirm && dialog->Has(Dialog::Ok) && ++confirmations < 8)
-            if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(Dialog::Ok))) ok->click();
+        if (dialog && manner == Manner::Confirm && dialog->Has(confirm) && ++confirmations < 8)
+            if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(confirm))) ok->click();
     }
     if (opened) opened->setProperty("visited", false);
     if (opened && opened->isVisible() && !opened->close()) opened->hide();

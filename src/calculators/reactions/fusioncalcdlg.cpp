@@ -22,7 +22,8 @@ TFusionCalcDlg::TFusionCalcDlg(Host host) : FusionDialog(host, "Fusion-Residue c
     energies << Row{"Fusion cross section", Figure(Label(CrossSection)), "mb"};
     Open({{Group("Energies", energies)},
           {Group("Residue", {EnergyRow(FusionEnergy::ResiduePerNucleon),
-                             {"Corresponding ion charge state", Figure(Label(Charge)), Gap()}})},
+                             {"Corresponding ion charge state", Figure(Label(Charge)), Gap()},
+                             {SlowIonNote}})},
           {"Calculations suppose the target thickness is negligibly small"},
           {"If the stripper thickness is not equal to 0 then the stripper\n"
            "material is used to calculate a residue charge state"}});

@@ -10,6 +10,9 @@ public:
     enum { Reaction = 7500, QValue, Barrier, Radius };
 
 protected:
+    static constexpr const char* SlowIonNote =
+        "Charge-state models 0 and 3 give far too high charges\nbelow 15 MeV/u; model 5 is for slow ions";
+
     using Dialog::Dialog;
     void Open(QList<Row> rows);
     void ShowReaction(const ThinTargetFusion& fusion, double beam_MeVu, double radius_fm);

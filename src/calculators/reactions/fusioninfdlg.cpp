@@ -35,7 +35,7 @@ TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information
           {"All fusion characteristics are calculated with BASS-model"},
           {Group("for setting residue after the stripper",
                  {range("Energy diapason (MeV/u)", ResidueEnergy),
-                  range("Corresponding ion charge state", ResidueCharge)})},
+                  range("Corresponding ion charge state", ResidueCharge), {SlowIonNote}})},
           {Beside({Button(PlotFunction, "Plot the excitation function", "plot"),
                    Button(Calculator, "Fusion-Residue calculator", "calculator")})}});
     On(PlotFunction, [this] { commands.Run(ExcitationFunctionCommand); });

@@ -116,6 +116,8 @@ private:
 
     void SetTarget(double x)
     {
+        target = original;    // a thin point would otherwise leave all later ones without the defect
+        target.SetAngle(0);
         if (!settings.angleVaries) return target.SetThickness(x, ThicknessUnit::MgCm2Path);
         target.SetThickness(original.GetThicknessInUnit(ThicknessUnit::Micron), ThicknessUnit::Micron);
         target.SetAngle(x);

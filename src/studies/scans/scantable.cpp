@@ -31,7 +31,11 @@ distribution ScanTable::Sample(int quantity) const
 
 double ScanTable::FindOptimum(int quantity) const
 {
-    return GetMax(quantity) > 0 ? Sample(quantity).GetRefinedMaxPosition(1) : NoValue;
+    if (!(GetMax(quantity) > 0)) return NoValue;
+    const distribution values = Sample(quantity);
+    const double refined = values.GetRefinedMaxPosition(1), best = x[values.GetMaxIndex()];
+    // Smoothing drags a peak of few points towards its tail. The top lies nearer to the best point than to any other.
+    return std::abs(refined - best) <= std::abs(values.GetBinWidth()) * 0.6 ? refined : best;
 }
 
 void ScanTable::Smooth(int quantity, bool logarithms)

@@ -24,12 +24,15 @@ namespace {
 class ScannedWedge {
 public:
     explicit ScannedWedge(BLOCK_Wedge* wedge)
-        : wedge(wedge), thickness_mgcm2(wedge ? wedge->GetThickness() : 0), angle_mrad(wedge ? wedge->GetAngle() : 0)
+        : wedge(wedge), thickness_mgcm2(wedge ? wedge->GetThickness() : 0), angle_mrad(wedge ? wedge->GetAngle() : 0),
+          material(wedge ? wedge->material : Compound())
     {
     }
     void SetThickness(double value_mgcm2) const
     {
-        if (wedge) wedge->SetThicknessParams(value_mgcm2, ThicknessUnit::MgCm2Path);
+        if (!wedge) return;
+        wedge->material = material;    // with the defect that a thinner one has lost
+        wedge->SetThicknessParams(value_mgcm2, ThicknessUnit::MgCm2Path);
     }
     // Once the line is tuned; returns the angle in mrad, 0 for a wedge whose shape is the user's.
     double FollowWithAngle(bool scale) const
@@ -55,6 +58,7 @@ private:
         return HasValue(found_mrad) ? found_mrad : 0;
     }
     const double thickness_mgcm2, angle_mrad;    // before the scan
+    const Compound material;
 };
 
 BLOCK_Optic* FindKeptBlock(int number)
@@ -137,6 +141,7 @@ private:
     bool SetUp(int cell)
     {
         const double x = scan.grids[Intensity].GetFirst(cell), y = scan.grids[Intensity].GetSecond(cell);
+        target = original;    // with the defect that a thinner one has lost
         if (!twoWedges) target.SetThickness(x, ThicknessUnit::MgCm2Path);
         first.SetThickness(twoWedges ? x : y);
         second.SetThickness(y);
@@ -188,6 +193,7 @@ private:
     const OptimalTargetChoice& choice;
     const bool twoWedges = settings.mode == 1;
     Compound& target = Blocks().Target().material;
+    const Compound original = target;
     const ScannedWedge first{FindWedge(settings.firstWedge)},
         second{twoWedges ? FindWedge(settings.secondWedge) : nullptr};
     BLOCK_Optic* const kept = FindKeptBlock(settings.keepValue);

@@ -70,9 +70,9 @@ DegraderFigures CalcDegraderFigures(const GasCellLine& line)
     return figures;
 }
 
-static void SetScanPoint(const GasCellLine& line, const RangeOptimSettings& settings, double x)
+static void SetScanPoint(const GasCellLine& line, const RangeOptimSettings& settings, const Compound& original, double x)
 {
-    Compound& layer = line.degrader->material;
+    Compound& layer = line.degrader->material = original;    // with the defect that a thinner one has lost
     if (settings.varyAngle) {
         layer.SetUnit(layer.GetUnit() & ~AlongTheBeam);    // a tilted plate keeps its own thickness
         layer.SetAngle(x);
@@ -107,10 +107,11 @@ std::optional<Plot> Scan1D(const GasCellLine& line, const RangeOptimSettings& se
     const ExperimentGuard guard(ExperimentGuard::Results::SetAside);
     const double atDegrader_pps = CarryFragmentTo(*line.degrader).arriving_pps;
     if (!settings.varyAngle) line.degrader->material.SetAngle(0);
+    const Compound original = line.degrader->material;
     RemainingTime progress(&monitor, settings.steps + 1);
     for (int i = 0; i <= settings.steps; ++i) {
         if (!progress.GoOn(i)) return {};
-        SetScanPoint(line, settings, inside.GetBinX(i));
+        SetScanPoint(line, settings, original, inside.GetBinX(i));
         const Implantation found = CarryFragmentTo(*line.stopper);    // what its slits take is stopped before it
         inside.SetValueAt(i, found.fraction * found.entering_pps);
         behind.SetValueAt(i, (1 - found.fraction) * found.entering_pps);
@@ -145,11 +146,12 @@ std::optional<Plot> Scan2D(const GasCellLine& line, const RangeOptimSettings& se
     const double halfX = (x.high - x.low) / settings.steps / 2, halfY = (y.high - y.low) / settings.wedgeSteps / 2;
 
     const ExperimentGuard guard(ExperimentGuard::Results::SetAside);
+    const Compound original = line.degrader->material;
     line.wedge->SetProfileMode(WedgeProfile::Wedge);
     std::vector<MapCell> cells;
     RemainingTime progress(&monitor, (settings.steps + 1L) * (settings.wedgeSteps + 1));
     for (const double point : LinearGrid(x.low, x.high, settings.steps)) {
-        SetScanPoint(line, settings, point);
+        SetScanPoint(line, settings, original, point);
         for (const double angle_mrad : LinearGrid(y.low, y.high, settings.wedgeSteps)) {
             if (!progress.GoOn(std::ssize(cells))) return {};
             line.wedge->SetAngle(angle_mrad);

@@ -11,6 +11,7 @@
 #include "studies/scans/optimumtarget.h"
 #include "studies/scans/pressurescan.h"
 #include "studies/scans/ratestatistics.h"
+#include "studies/scans/scanrun.h"
 #include "studies/scans/targetwedge.h"
 #include "testexperiment.h"
 #include "transport/area.h"
@@ -130,6 +131,30 @@ TEST_F(Scans, WhatWasNotCalculatedHasNoValueAndNothingHasNoOptimum)
     EXPECT_TRUE(target.lines[2].ends_with("Optimum : none")) << target.lines[2];
     EXPECT_EQ(target.panes[0].xMarker.halfWidth, 0);
     EXPECT_TRUE(RunBatch({30, 36, 30, 36, true}, monitor, {}).table.ends_with(",kv=-1\n"));
+}
+
+// The first point is thinner than the defect of the target.
+TEST_F(Scans, OptimumTargetKeepsTheDefect)
+{
+    OpenExample("kr86_fusion.kpp");
+    EnsureMainMechanismEnabled();
+    Compound& target = Blocks().Target().material;
+    ASSERT_GT(target.GetThicknessError3(), 0.1);
+    const ScanTable table = FindOptimumTarget({SettingFragment()}, monitor).table;
+    target.SetThickness(table.x[2], ThicknessUnit::MgCm2);
+    TuneForSettingFragment();
+    ASSERT_TRUE(TransmitSettingFragment(monitor));
+    const double byHand = CalculatedNuclei()[0].Get(ColAllReactionsTotal);
+    EXPECT_NEAR(table.y[OptimumTarget::All][2], byHand, 1e-3 * byHand);
+    const int own = FindCalculatedNucleus(SettingFragment(), MatchKind::SameSetting);
+    EXPECT_NEAR(table.y[OptimumTarget::Setting][2] / CalculatedNuclei()[own].Get(ColRate), 1, 1e-3);
+}
+
+TEST_F(Scans, OptimumOfASteepPeakStaysBesideItsBestPoint)
+{
+    ScanTable table(LinearGrid(0, 32, 32), 1);
+    for (int i = 0; i <= 32; ++i) table.y[0][i] = i == 0 ? 200 : 2000. / i;
+    EXPECT_NEAR(table.FindOptimum(0), 1, 0.6);
 }
 
 // ---------------------------------------------------------------- gas pressure

@@ -11,7 +11,6 @@ public:
     int all = 0;            // tried
     int removed = 0;        // known to fail from an earlier one
     int lastOnly = 0;       // failures that say nothing about others
-    double GetGoodRatio() const { return all > 0 ? good * 100.0 / all : 0; }    // percent
 
     // True when the combination must fail: it agrees with a failed one up to where that was lost.
     bool MustFail(const Creglage& ion);

@@ -109,13 +109,6 @@ NuclideLabel::NuclideLabel(const QString& text)
     rest = text.mid(at, 12);    // "102+..102+" at most
 }
 
-double NuclideLabelWidth(const QString& text)
-{
-    const NuclideLabel label(text);
-    const QFontMetricsF normal(SharedFont(1)), small(SharedFont(2));
-    return small.horizontalAdvance(label.mass) + normal.horizontalAdvance(label.symbol) + small.horizontalAdvance(label.rest);
-}
-
 double DrawNuclideLabel(QPainter& painter, QPointF at, const QString& text)
 {
     const NuclideLabel label(text);

@@ -34,4 +34,3 @@ struct NuclideLabel {
 
 // The name with small, raised mass number and rest, in the shared fonts. Returns the x behind it.
 double DrawNuclideLabel(QPainter& painter, QPointF at, const QString& text);
-double NuclideLabelWidth(const QString& text);

@@ -13,16 +13,6 @@ Curve::Curve(const distribution& source, std::string legend, double weight)
         Add(free ? free->GetXAt(i) : source.GetBinX(i), source.GetValueAt(i));
 }
 
-static void TakeErrors(std::vector<double>& errors, const distribution& source, int count)
-{
-    if (!(source.GetMaxValue() > 0)) return;
-    errors.assign(source.GetValues(), source.GetValues() + source.GetLastIndex() + 1);
-    errors.resize(count);
-}
-
-void Curve::SetYErrors(const distribution& errors) { TakeErrors(yError, errors, GetCount()); }
-void Curve::SetXErrors(const distribution& errors) { TakeErrors(xError, errors, GetCount()); }
-
 bool Curve::HasPoint(int i) const
 {
     return HasValue(x[i]) && HasValue(y[i]) && std::isfinite(x[i]) && std::isfinite(y[i] * weight);

@@ -17,9 +17,6 @@ struct Curve {
         x.push_back(xValue);
         y.push_back(yValue);
     }
-    // Errors from a distribution with the same points; one without a positive value is ignored.
-    void SetYErrors(const distribution& errors);
-    void SetXErrors(const distribution& errors);
 
     int GetCount() const { return static_cast<int>(x.size()); }
     bool HasPoint(int i) const;    // with two numbers

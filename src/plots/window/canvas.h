@@ -25,7 +25,6 @@ public:
     int GetTextUnit() const { return look.textUnit; }
     void BeginGate();    // in the first pane: left clicks add corners, a right click closes it
     void EndGate();
-    bool IsDrawingGate() const { return look.drawingGate; }
     void NoteActivation() { countdown = 4; }    // the click that brings the window up starts no zoom
 
     std::function<std::string()> getCaption;     // for the foot of the sheet

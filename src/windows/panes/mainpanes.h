@@ -24,9 +24,7 @@ public:
 
     TShowSetup& GetSetup() { return *setup; }
     TIsoTable& GetChart() { return *chart; }
-    TScheme* GetScheme() { return scheme; }              // null while they are switched off
-    TNavigation* GetOverviewMap() { return map; }
-    TSpeedBallWindow* GetAnimation() { return balls; }
+    TScheme* GetScheme() { return scheme; }              // null while it is switched off
 
 private:
     bool eventFilter(QObject*, QEvent*) override;    // the chart has another size

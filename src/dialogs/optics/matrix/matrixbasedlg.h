@@ -17,7 +17,6 @@ public:
     {
         return (index ? FirstCellOfSecond : FirstCell) + 6 * row + column;
     }
-    const MATRIX& GetMatrix(int index = 0) const { return matrices[index]; }
     void done(int result) override;
 
 protected:

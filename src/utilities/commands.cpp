@@ -1,5 +1,6 @@
 #include "utilities/commands.h"
 
+#include "nucdata/tables/ionization.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "platform/user.h"
@@ -60,7 +61,10 @@ void BindUtilities(Host host)
         calculator->Stay();
     });
     commands.On(18859, [=] { (new TCalculDlg(host))->Stay(); });
-    commands.On(29914, [=] { (new TIonisationCalculDlg(host))->Stay(); });
+    commands.On(29914, [=] {
+        if (IonisationEnergies().GetStatus() < 0) host.user.Show(Box::Error, "Ionisation Database is not opened!", "Error!");
+        else (new TIonisationCalculDlg(host))->Stay();
+    });
     commands.On(24183, [=] { (new TErrorMeanDlg(host))->Stay(); });
     commands.On(18862, [=] { TCalibratDlg(host).exec(); });
     commands.On(28848, [=] { TRadLengthDlg(host).exec(); });

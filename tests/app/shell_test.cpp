@@ -386,6 +386,15 @@ TEST_F(Shell, AReversedWedgeKeepsTheFocus)
     }
 }
 
+TEST_F(Shell, IntegratorsShowTheirTestEquations)
+{
+    for (auto [command, line] : {std::pair(14254, "TEST06"), {14255, "htry"}, {14256, "htry"}}) {
+        testing::internal::CaptureStdout();
+        commands.Run(command);
+        EXPECT_NE(testing::internal::GetCapturedStdout().find(line), std::string::npos) << command;
+    }
+}
+
 TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)
 {
     const int points = Options().NP;

@@ -48,7 +48,7 @@ double GetEnergyStraggling(const Celement& ion, double E, const Compound& materi
     if (thickness_mgcm2 == 0 || ion.GetZ() < 1) return 0;
     if (method == -1) method = Options().energyStragglingMethod;
     if (procedure == -1) procedure = Options().EnergyStragMethod;
-    if (procedure == 0) {
+    if (procedure == 0 && method == Options().energyStragglingMethod) {    // the range tables know no other method
         const double width = GetEnergyStragglingIntegrated(ion, E, material, thickness_mgcm2);
         if (width >= 0) return width;
     }
@@ -150,7 +150,7 @@ double EnergyAtBohrRatio(double a, double b, double d)
 {
     return EnergyFromBeta(a * b * FineStructure / (d == 0 ? 500 : d));
 }
-double EnergyAtBohrScale(double x, double p) { return EnergyFromBeta(FineStructure * x * std::pow(x, p)); }
+double EnergyAtBohrScale(double x, double p) { return EnergyFromBeta(FineStructure * std::pow(x, p)); }
 
 // ---- place ----
 

@@ -35,6 +35,6 @@ double AngularMinEnergy(double Zp, double Mp, double Zt, double Mt);
 double GetLateralStraggling(const Celement& ion, double E, const Compound& material, double thickness_mgcm2,
                             int method = -1);
 
-// Energies (MeV/u) at which the velocity is a b / d (d = 0: a b / 500) and x^(1 + p) Bohr velocities.
+// Energies (MeV/u) at which the velocity is a b / d (d = 0: a b / 500) and x^p Bohr velocities.
 double EnergyAtBohrRatio(double a, double b, double d);
 double EnergyAtBohrScale(double x, double p);

@@ -53,7 +53,7 @@ void IsotopeMap::Set(int Z, int N, int code)
 
 int IsotopeMap::Read(const std::string& path)
 {
-    const std::optional<std::string> text = ReadWholeFile(path);
+    const std::optional<std::string> text = ReadTextFile(path);
     if (!text) return -1;
 
     std::fill(codes.begin(), codes.end(), '0');
@@ -62,7 +62,8 @@ int IsotopeMap::Read(const std::string& path)
     int cells = 0;
     for (int Z = 0; Z <= MaxZ && words >> word; ++Z) {
         const size_t count = std::min<size_t>(word.size(), Columns);
-        std::copy_n(word.begin(), count, codes.begin() + Z * Columns);
+        const auto isNoCode = [](char c) { return c < '0' || c > '~'; };
+        std::replace_copy_if(word.begin(), word.begin() + count, codes.begin() + Z * Columns, isNoCode, '0');
         cells += static_cast<int>(count);
     }
     return cells;

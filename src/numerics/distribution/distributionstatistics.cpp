@@ -438,7 +438,7 @@ double distribution::IntegralBetween(double x1, double x2, bool log) const
 double distribution::IntegralBetweenResampled(double x1, double x2, bool log) const
 {
     const double low = GetLowEdge(), high = GetHighEdge();
-    if (!(x1 < x2) || x2 < low || x1 > high) return 0;
+    if (!(x1 < x2) || x2 <= low || x1 >= high) return 0;
     distribution part(*this);
     part.RestrictRange(std::max(x1, low), std::min(x2, high), FourPointMethod, log);
     return part.Integral();

@@ -263,7 +263,7 @@ bool TDBDlg::MayLeave()
 {
     if (!FromUserFile() || !modified) return true;
     switch (user.Show(Box::YesNoCancel, "Do you want to save the new value in User's ME file?", "ME value has been changed!")) {
-        case Answer::Yes: return SaveUserFile();
+        case Answer::Yes: return CheckEnergies() && SaveUserFile();
         case Answer::No:
             StoreUserValue(savedValue, savedError);
             modified = false;
@@ -280,9 +280,25 @@ void TDBDlg::reject()
 
 // ---------------------------------------------------------------- records
 
+// "-17.6.3" would be read as -17.6 and "5-3" as 5.
+bool TDBDlg::CheckEnergies()
+{
+    for (int i = 0; i < ValueCount; ++i)
+        for (int cell : {FirstValue + i, FirstError + i}) {
+            const std::string text = Trim(Text(cell));
+            if (text.empty() || text == "*") continue;
+            if (const std::string fault = FindNumberFault(text, -1e6, 1e6); !fault.empty()) {
+                user.Show(Box::Error, Energies[i].label + (": " + fault), "Check cells!");
+                return false;
+            }
+        }
+    return true;
+}
+
 // The value may be an estimate that now stands in the file like a measured one.
 void TDBDlg::CmSave()
 {
+    if (!CheckEnergies()) return;
     if (FromUserFile()) {
         double error;
         const double value = Masses().GetMassExcess(nucleus, &error, s_me_table::Kind::UserFile);
@@ -298,7 +314,9 @@ bool TDBDlg::SaveRecord()
 {
     if (record == 0) return false;
     const int unit = Chosen(Unit);
-    const std::string value = Text(HalfLife), error = Text(HalfLifeError);
+    const std::string value = Text(HalfLife);
+    std::string error = Text(HalfLifeError);
+    if (unit == Stable && !IsPlainNumber(error)) error = "*";    // its cell is hidden: nobody could correct it
     const char* const caption = "Check abundance cell!";
     if (unit <= Stable && !IsPlainNumber(value)) {
         user.Show(Box::Error, "T_1/2 cell contains wrong symbols!", caption);
@@ -386,8 +404,8 @@ TDBcalculDlg::TDBcalculDlg(Host host, const Celement& nucleus) : Dialog(host, "C
         SetReadOnly(FirstValue + i);
     }
     Arrange({{Rows({{"Mass formula", Control(Method)}})},
-             {Group("Nucleus", {{"A", Label(Mass), "Element", Label(Symbol), "Z", Label(Protons), "N", Label(Neutrons)},
-                                {"Status", Label(Status)}})},
+             {Group("Nucleus", {{"A", Label(Mass)}, {"Element", Label(Symbol)}, {"Z", Label(Protons)},
+                                {"N", Label(Neutrons)}, {"Status", Label(Status)}})},
              {Group("Energies", rows)}},
             QDialogButtonBox::Close | QDialogButtonBox::Help);
     SetText(Cancel, "Quit");

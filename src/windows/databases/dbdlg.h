@@ -35,6 +35,7 @@ private:
     void StoreUserValue(double value, double error);
     bool SaveUserFile();
     bool SaveRecord();
+    bool CheckEnergies();    // tells of a cell that holds neither a number nor a star
     void CmSave();
     void CmAddRecord();
     void CmDeleteRecord();

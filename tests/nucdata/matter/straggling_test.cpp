@@ -67,6 +67,15 @@ TEST_F(StragglingTest, EnergyOfThinAndThickLayers)
     Options().energyStragglingMethod = 2;
     EXPECT_EQ(GetEnergyStraggling(argon, 50, silicon, 100), 0);
     EXPECT_NEAR(GetEnergyStraggling(argon, 50, silicon, 100, 1), tabulated, 0.001 * tabulated);
+    EXPECT_NEAR(GetEnergyStraggling(argon, 50, silicon, 100, 1, 0), tabulated, 0.001 * tabulated)
+        << "the method asked for counts, not that of the range tables";
+}
+
+// An ion at the Bohr velocity has 24.8 keV/u; the electrons of aluminium are 13^(2/3) times as fast.
+TEST_F(StragglingTest, EnergiesAtBohrVelocities)
+{
+    EXPECT_NEAR(EnergyAtBohrRatio(20, 25, 0), 0.0248, 1e-4);
+    EXPECT_NEAR(EnergyAtBohrScale(13, 2 / 3.), 0.0248 * 30.57, 2e-3);
 }
 
 TEST_F(StragglingTest, OwnFormulaStopsWhereItWouldGrowAgain)

@@ -49,6 +49,11 @@ TEST_F(Maps, ReadWriteAndLookUp)
     EXPECT_EQ(again.Get(200, 500), 18);
     EXPECT_EQ(again.Get(2, 1), IsotopeCode::Stable);
     EXPECT_EQ(again.Get(0, 1), 0) << "the first line stands for no element";
+
+    // Codes index tables of names and colours.
+    WriteWholeFile(InUserBin("map.iso"), "\xEF\xBB\xBF" "0@\n1!1\n");
+    EXPECT_EQ(again.Read(InUserBin("map.iso")), 5) << "an editor's mark of UTF-8 is no cell";
+    EXPECT_EQ(again.Get(1, 1), IsotopeCode::None);
 }
 
 TEST_F(Maps, ReachableIsotopes)

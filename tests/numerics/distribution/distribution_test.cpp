@@ -252,6 +252,7 @@ TEST(Distribution, Integrals)
     EXPECT_NEAR(d.IntegralFraction(0, 9), 0.5, 1e-4);
     EXPECT_NEAR(d.IntegralFraction(-1, 1, false, true), std::erf(std::numbers::sqrt2 / 2), 1e-3);
     EXPECT_EQ(d.IntegralBetween(6, 7), 0);
+    EXPECT_EQ(d.IntegralBetweenResampled(d.GetHighEdge(), 9), 0) << "a slit that only touches the edge";
     d.ScaleAxis(-1, false);
     EXPECT_NEAR(d.IntegralBetween(-1, 1) / whole, std::erf(std::numbers::sqrt2 / 2), 1e-4) << "mirrored";
 

@@ -5,6 +5,7 @@
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/ionization.h"
 #include "nucdata/tables/mass.h"
 #include "numerics/rayrandom.h"
 #include "platform/files.h"
@@ -13,6 +14,7 @@
 #include "testexperiment.h"
 #include "utilities/calibration/aokdlg.h"
 #include "utilities/calibration/calibratdlg.h"
+#include "utilities/commands.h"
 #include "utilities/ionmass/ionisationcalculdlg.h"
 #include "utilities/masstable/vedomassdlg.h"
 #include "utilities/meanerror/errormeandlg.h"
@@ -79,6 +81,17 @@ TEST_F(SmallTools, RadiationLengthsOfTheParticleDataGroup)
         Blocks().Target().material = material;
         EXPECT_NEAR(TRadLengthDlg(host).Number(TRadLengthDlg::Tsai) / length_gcm2, 1, 0.003) << material.BuildFormula();
     }
+}
+
+TEST_F(SmallTools, IonMassesNeedTheirIonisationEnergies)
+{
+    const s_ionization shipped = IonisationEnergies();
+    Paths().ionisationFile += ".lost";
+    IonisationEnergies() = s_ionization();
+    BindUtilities(host);
+    commands.Run(29914);
+    IonisationEnergies() = shipped;
+    EXPECT_THAT(user.heard, testing::ElementsAre("Ionisation Database is not opened! | Error!"));
 }
 
 TEST_F(SmallTools, NucleusElectronsAndBindingMakeTheAtom)

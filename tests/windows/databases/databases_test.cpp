@@ -124,6 +124,7 @@ TEST_F(Nuclides, OnlySoundHalfLivesAreSaved)
         {"more than all", stable, "100.5", "", "Abunndance should be", "110"},
         {"all", stable, "100", "", "", "100"},
         {"note", privateNote, "see logbook", "run 3", "", "*see logbook"},
+        {"stable after a note, whose comment is hidden now", stable, "50", "", "", "50"},
         {"nothing known", unknown, "", "", "", "*"}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -140,6 +141,26 @@ TEST_F(Nuclides, OnlySoundHalfLivesAreSaved)
             EXPECT_EQ(InFile(28026, 13), "*see logbook");
         }
     }
+}
+
+TEST_F(Nuclides, MistypedEnergiesAreNotSaved)
+{
+    CurrentNucleus().SetBareZN(28, 26);
+    const double mass = CurrentNucleus().GetMassExcess();
+    D dialog(host);
+    for (int source : {0, 1}) {
+        Pick(dialog, D::Source, source);
+        user.heard.clear();
+        Type(dialog, D::FirstValue, "-3.9.2");
+        Press(dialog, D::Save);
+        EXPECT_EQ(user.heard, std::vector<std::string>{"Mass Excess: -3.9.2 is not a number | Check cells!"});
+    }
+    user.answers = {Answer::Yes};    // save it on leaving
+    Press(dialog, D::NUp);
+    EXPECT_EQ(dialog.Text(D::Mass), "54");
+    Masses().SetParts(0, 1, 2);
+    EXPECT_NEAR(CurrentNucleus().GetMassExcess(), mass, 1e-4);
+    EXPECT_NEAR(std::stod(InFile(28026, 5)), mass, 1e-4);
 }
 
 TEST_F(Nuclides, EditedMassIsInForce)

@@ -188,8 +188,11 @@ void TDBDlg::ShowUnitLabels()
 
 void TDBDlg::ShowModelHalfLives()
 {
-    const bool unbound = IsParticleUnbound(nucleus);
-    const auto seconds = [](double halfLife) { return Format("%.2e", halfLife); };
+    int decay = 0;
+    const bool unbound = IsParticleUnbound(nucleus, &decay), losesNeutrons = decay == 1 || decay == 2;
+    const auto seconds = [](double halfLife) {    // the models tell no more than their longest one
+        return halfLife < StableHalfLife_s ? Format("%.2e", halfLife) : "> 1e+20";
+    };
     const auto energy = [this](int property) { return GetNuclearProperty(nucleus, property); };
 
     const double measured = GetHalfLifeFromSource(nucleus, HalfLifeSource::Database);
@@ -203,7 +206,7 @@ void TDBDlg::ShowModelHalfLives()
     SetText(FirstModel + 2, unbound ? " " : alpha > 0 ? seconds(alpha) : energy(Property::QAlpha) > 6 ? "* 1e-5 *" : " ");
 
     const double proton = GetHalfLifeFromSource(nucleus, HalfLifeSource::ProtonModel);
-    SetText(FirstModel + 3, !(proton > 0) ? "xp-unbound" : proton > 1e19 ? " " : Format("%.1e", proton));
+    SetText(FirstModel + 3, losesNeutrons || proton > 1e19 ? " " : !(proton > 0) ? "xp-unbound" : Format("%.1e", proton));
 }
 
 // ---------------------------------------------------------------- the user's mass excesses

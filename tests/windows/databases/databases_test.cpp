@@ -143,6 +143,17 @@ TEST_F(Nuclides, OnlySoundHalfLivesAreSaved)
     }
 }
 
+TEST_F(Nuclides, ModelsClaimNoMoreThanTheyKnow)
+{
+    const int alpha = D::FirstModel + 2, proton = D::FirstModel + 3;
+    const struct { int Z, N, cell; const char* text; } cases[] = {
+        {82, 126, alpha, "> 1e+20"}, {2, 5, proton, " "}, {5, 1, proton, "xp-unbound"}};
+    for (const auto& c : cases) {
+        CurrentNucleus().SetBareZN(c.Z, c.N);
+        EXPECT_EQ(D(host).Text(c.cell), c.text) << c.Z;
+    }
+}
+
 TEST_F(Nuclides, MistypedEnergiesAreNotSaved)
 {
     CurrentNucleus().SetBareZN(28, 26);

@@ -1,6 +1,7 @@
 #include "app/frame.h"
 
 #include "app/menu.h"
+#include "plots/window/graph.h"
 #include "ui/dialog.h"
 #include "ui/icons.h"
 
@@ -107,14 +108,29 @@ void TFrame::ShowCommandHelp(int id)
     user.OpenPage(HelpTopic(id));
 }
 
+// The page of a dialog that has one, otherwise the contents.
+void TFrame::ShowWindowHelp(QWidget& window)
+{
+    const auto* dialog = dynamic_cast<Dialog*>(&window);
+    auto* help = dialog && dialog->Has(Dialog::Help) ? qobject_cast<QAbstractButton*>(dialog->Control(Dialog::Help)) : nullptr;
+    if (help && help->isEnabled()) help->click();
+    else commands.Run(14210);
+}
+
 // F1 opens the manual, on an entry of an open menu the page of that entry. Shift+F1 turns to help mode: the next click
 // on a button or entry tells what it does in place of doing it. Esc leaves the mode.
 bool TFrame::eventFilter(QObject* receiver, QEvent* event)
 {
-    auto commandOf = [this](QAction* action) { return action ? commands.NumberOf(action) : 0; };
+    // The entries of blocks carry their numbers themselves.
+    auto commandOf = [this](QAction* action) {
+        if (!action) return 0;
+        return action->data().toInt() >= BlockCommand ? action->data().toInt() : commands.NumberOf(action);
+    };
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
         if (key->key() == Qt::Key_F1 && receiver->isWidgetType()) {
+            QWidget* const window = static_cast<QWidget*>(receiver)->window();
+            if (dynamic_cast<TGraph*>(window)) return false;    // a plot knows its page
             auto* menu = qobject_cast<QMenu*>(receiver);
             if (const int id = menu ? commandOf(menu->activeAction()) : 0) {
                 menu->close();
@@ -122,8 +138,8 @@ bool TFrame::eventFilter(QObject* receiver, QEvent* event)
             } else if (key->modifiers() & Qt::ShiftModifier) {
                 if (!helpMode) QApplication::setOverrideCursor(Qt::WhatsThisCursor);
                 helpMode = true;
-            } else if (!QApplication::activeModalWidget()) {
-                commands.Run(14210);
+            } else {
+                ShowWindowHelp(*window);
             }
             return true;
         }

@@ -26,6 +26,7 @@ private:
     void CreateStatusBar();
     void CreateToolBar();
     void ShowCommandHelp(int id);
+    void ShowWindowHelp(QWidget& window);
     void closeEvent(QCloseEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;    // F1 and the help mode of Shift+F1

@@ -5,7 +5,6 @@
 #include "analysis/montecarlo/commands.h"
 #include "analysis/optics/commands.h"
 #include "analysis/scans/commands.h"
-#include "analysis/scans/rangedlgs.h"
 #include "analysis/stopping/commands.h"
 #include "analysis/chargestates/commands.h"
 #include "analysis/distributions/commands.h"
@@ -50,7 +49,7 @@
 static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecentFiles& recent)
-    : frame(frame), user(user), commands(commands), documents(user, commands, recent), transmission(user, commands),
+    : frame(frame), user(user), commands(commands), documents(user, commands, recent), transmission(Here()),
       panes(new MainPanes(Here()))
 {
     auto* whole = new QVBoxLayout(this);
@@ -67,12 +66,12 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindRateCommands();
     BindPrograms();
     BindChainPlots(Here());
-    BindStoppingPlots(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); },
-                      [this] { return documents.GetDocumentName(); });
-    BindScanCommands(Here(), [this] { return documents.GetDocumentName(); });
-    BindLineOpticsCommands(Here(), [this] { return documents.GetDocumentName(); });
-    transmission.chooseRange = [this](Celement& lowest) { return ChooseSecondaryReactionRange(Here(), lowest); };
-    BindIdentificationCommands(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); });
+    const auto prepareNuclei = [this](bool all) { return transmission.CalcSettingFragment(all); };
+    const auto documentName = [this] { return documents.GetDocumentName(); };
+    BindStoppingPlots(Here(), prepareNuclei, documentName);
+    BindScanCommands(Here(), documentName);
+    BindLineOpticsCommands(Here(), documentName);
+    BindIdentificationCommands(Here(), prepareNuclei);
     BindPlotOptions(Here());
     BindMonteCarloCommands(Here());
     BindDatabaseCommands(Here());
@@ -90,7 +89,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindOpticsDialogs();
     BindDesignCommands(Here());
     BindOpticsCommands(Here());
-    BindDistributionCommands(Here(), [this](bool all) { return transmission.CalcSettingFragment(all); });
+    BindDistributionCommands(Here(), prepareNuclei);
     BindMatterPlotCommands(Here());
     BindChargeStateCommands(Here());
 

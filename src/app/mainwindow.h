@@ -17,7 +17,8 @@ class TMainWindow : public QWidget {
 public:
     TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecentFiles& recent);
 
-    // Loads what the program was started with: default options and configuration, or the file of the command line.
+    // Loads what the program starts with: the user's masses and options, then the file of the command line or the default
+    // configuration.
     void LoadFirstFiles();
     bool MayClose() { return documents.AskSaveChanges(); }
     DocumentCommands& GetDocuments() { return documents; }

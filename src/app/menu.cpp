@@ -241,40 +241,39 @@ const std::vector<Entry>& MainMenu()
             {29025, "Plot &Range-X"}}},
 
         {0, " &Databases ", {
-            {0, "AME && properties", {
-                {18909, "&View, Edit"},
-                {0, "Plots", {
-                    {18911, "&S 1n"},
-                    {18912, "S 2&n"},
-                    {18913, "S &1p"},
-                    {18914, "S 2&p"},
-                    {18915, "&Q alpha"},
-                    {18916, "&Beta- decay"},
-                    {18917, "&Beta+ decay"},
-                    {18918, "&T 1/2"},
-                    {18919, "&Mass Excess"},
-                    {18920, "&Binding energy"},
-                    {18921, "B&inding energy per A"},
-                    {18922, "S &d"},
-                    {18923, "S 3&He"},
-                    {18924, "S &t"},
-                    {18925, "\"Stabilty\" plot"},
-                    {0, "D (separation energy derivatives)", {
-                        {18926, "D n"},
-                        {18927, "D n (odd)"},
-                        {18928, "D n (even)"},
-                        {18929, "D n a"},
-                        {18930, "D n b"},
-                        {18931, "D p"},
-                        {18932, "D p (odd)"},
-                        {18933, "D p (even)"},
-                        {18934, "D p a"},
-                        {18935, "D p b"},
-                        {18936, "Dnp + Dpb"}}},
-                    {0, "P (pairing energies)", {
-                        {18937, "P n"},
-                        {18938, "P p"},
-                        {18939, "P d"}}}}}}},
+            {18909, "AME && properties: &View, Edit"},
+            {0, "AME && properties: Plots", {
+                {18911, "&S 1n"},
+                {18912, "S 2&n"},
+                {18913, "S &1p"},
+                {18914, "S &2p"},
+                {18915, "&Q alpha"},
+                {18916, "&Beta- decay"},
+                {18917, "&Beta+ decay"},
+                {18918, "&T 1/2"},
+                {18919, "&Mass Excess"},
+                {18920, "&Binding energy"},
+                {18921, "B&inding energy per A"},
+                {18922, "S &d"},
+                {18923, "S 3&He"},
+                {18924, "S &t"},
+                {18925, "\"Stabilty\" plot"},
+                {0, "D (separation energy derivatives)", {
+                    {18926, "D n"},
+                    {18927, "D n (odd)"},
+                    {18928, "D n (even)"},
+                    {18929, "D n a"},
+                    {18930, "D n b"},
+                    {18931, "D p"},
+                    {18932, "D p (odd)"},
+                    {18933, "D p (even)"},
+                    {18934, "D p a"},
+                    {18935, "D p b"},
+                    {18936, "Dnp + Dpb"}}},
+                {0, "P (pairing energies)", {
+                    {18937, "P n"},
+                    {18938, "P p"},
+                    {18939, "P d"}}}}},
             {29910, "Isomer database"},
             {29914, "Ionization energy database"},
             {29915, "Decay Branching Ratio database"}}},
@@ -346,6 +345,7 @@ void FillGroupMenus(const QMenuBar& bar, Commands& commands, const std::vector<P
         QMenu* menu = GroupMenu(bar, group);
         // The target and stripper entries are part of the table and stay.
         const int first = BlockCommand + BlockCommandsPerGroup * group + 2;
+        QAction* const stripper = commands.Action(first - 1);    // whose rule holds for the whole menu
         for (QAction* action : menu->actions())
             if (action->data().toInt() >= first) menu->removeAction(action), action->deleteLater();
         for (int i = 0; i < static_cast<int>(blocks.size()) && i < LongestBlockMenu; ++i) {
@@ -354,8 +354,11 @@ void FillGroupMenus(const QMenuBar& bar, Commands& commands, const std::vector<P
             const int id = first + i;
             entry->setData(id);
             entry->setEnabled(blocks[i].enabled && commands.IsAllowed(id));
+            if (blocks[i].enabled) QObject::connect(stripper, &QAction::enabledChanged, entry, &QAction::setEnabled);
             QObject::connect(entry, &QAction::triggered, &commands, [&commands, id] { commands.Run(id); });
         }
         menu->menuAction()->setEnabled(HasAllowedEntry(*menu));    // the button in the tool bar follows
+        QObject::connect(stripper, &QAction::enabledChanged, menu->menuAction(), &QAction::setEnabled,
+                         Qt::UniqueConnection);
     }
 }

@@ -28,6 +28,8 @@ static bool HasTwoPeaks()
     return Options().mechanism >= Mechanism::FusionFission && Options().mechanism <= Mechanism::TwoBody;
 }
 
+static std::string ThresholdText() { return Format("%6.1e", Options().rateThreshold); }
+
 TOptDlg::TOptDlg(Host host)
     : Dialog(host, "Preferences"), configuration(Paths().configurationFile), options(Paths().optionsFile)
 {
@@ -38,10 +40,7 @@ TOptDlg::TOptDlg(Host host)
     OnHelp(18018);
     On(SchemeButton, [this] { TSchemeOptDlg(Here(), Settings().scheme).exec(); });
     const struct { int button, command; } others[] = {{PlotOptions, 18900}, {TargetOptions, 29709}, {CsSettings, 5700}};
-    for (auto [button, command] : others) {
-        Enable(button, commands.IsAllowed(command));
-        On(button, [=, this] { commands.Run(command); });
-    }
+    for (auto [button, command] : others) On(button, [=, this] { commands.Run(command); });
     Store([this] { StoreAll(); });
 }
 
@@ -101,7 +100,7 @@ QWidget* TOptDlg::AccuracyGroup()
     Choose(PointsWithout, FindSize(now.NPsimple, 128));
     Choose(PointsWith, FindSize(now.NPcharge_states, 64));
     Choose(PointsWedge, FindSize(now.NPwedge, 64));
-    SetText(Threshold, Format("%6.1e", now.rateThreshold));
+    SetText(Threshold, ThresholdText());
     Check(TuningValue + std::clamp(HasTwoPeaks() ? now.BrhoMeMaLeRi : now.BrhoMeanMax, 0, HasTwoPeaks() ? 3 : 1));
     for (int peak : {2, 3}) Enable(TuningValue + peak, HasTwoPeaks());
     Check(now.CutEdgeEffect ? SmoothEdges : SharpEdges);
@@ -121,7 +120,8 @@ QWidget* TOptDlg::CalculationGroup()
         {CheckBox(DumpDistributions, "Distribution Debugging Mode (file 'distrib.txt')")}});
     Check(now.chargeStatesOn ? WithCharges : NoCharges);
     Check(now.CrossSection_FitFile ? CsFile : Fit);
-    auto follow = [this] { Enable(CsSettings, IsChecked(CsFile) && commands.IsAllowed(5700)); };
+    auto follow = [this] { Enable(CsSettings, IsChecked(CsFile)); };
+    follow();
     On(Fit, follow);
     On(CsFile, follow);
     Check(BeamScattering, now.primaryBeamScattering);
@@ -147,8 +147,8 @@ QWidget* TOptDlg::DisplayGroup()
         {CheckBox(Animation, "3D-Balls Animation")},
         {CheckBox(Sound, "Sound")},
         {CheckBox(ShowFitBlocks, "Show Fitting constraint blocks in the Setup and Scheme windows")}});
-    Choose(Display1, now.display1);
-    Choose(Display2, now.display2);
+    Choose(Display1, std::min(now.display1, table.GetCount() - 1));    // the line may have been longer
+    Choose(Display2, std::min(now.display2, table.GetCount() - 1));
     Check(NavigationMap, now.navigation);
     Check(Scheme, Settings().scheme.show);
     Check(Animation, now.animation);
@@ -183,8 +183,10 @@ void TOptDlg::StoreAll()
     bool recalculate = changed(now.showTime, IsChecked(ShowTime));
     bool refresh = changed(now.checkCfgFiles, IsChecked(CheckConfigurations));
     refresh |= changed(now.checkOptFiles, IsChecked(CheckOptions));
-    const double threshold = std::max(Number(Threshold), 1e-30);
-    recalculate |= std::exchange(now.rateThreshold, threshold) != threshold;
+    if (Text(Threshold) != ThresholdText()) {    // an untouched cell keeps the digits that it does not show
+        const double threshold = std::max(Number(Threshold), 1e-30);
+        recalculate |= std::exchange(now.rateThreshold, threshold) != threshold;
+    }
     recalculate |= changed(now.CrossSection_FitFile, IsChecked(CsFile));
     recalculate |= changed(now.CutEdgeEffect, IsChecked(SmoothEdges));
     recalculate |= changed(now.primaryBeamScattering, IsChecked(BeamScattering));

@@ -52,6 +52,7 @@ void TMyRecentFiles::FillMenu(QMenu& menu, Commands& commands) const
         const QString name = QString::fromStdString(files[i]).replace("&", "&&");
         auto* entry = new QAction(QString("&%1 %2").arg(i + 1).arg(name), &menu);
         entry->setObjectName(mark);
+        entry->setEnabled(commands.IsAllowed(FirstCommand + i));
         QObject::connect(entry, &QAction::triggered, &commands, [&commands, i] { commands.Run(FirstCommand + i); });
         menu.insertAction(exit, entry);
         any = true;

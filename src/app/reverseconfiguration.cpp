@@ -7,6 +7,7 @@
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 
 #include <cmath>
@@ -126,6 +127,7 @@ std::string ReverseConfiguration(ReverseKind kind)
     if (scheme.initialAngle >= 360) scheme.initialAngle -= 360;
 
     Options().mechanism = Mechanism::Fragmentation;
+    ResetMechanismMask();
     line.Target().material.SetThicknessValue(0);
     Projectile().SetNucleus(fragment);
     Projectile().energy_MeVu = energy_MeVu;

@@ -1,5 +1,7 @@
 #include "app/transmissioncommands.h"
 
+#include "analysis/choice/exptimedlg.h"
+#include "analysis/scans/rangedlgs.h"
 #include "beamline/blocks/block_compound.h"
 #include "evaporation/abrasionablation.h"
 #include "evaporation/fissioncompare.h"
@@ -13,7 +15,7 @@
 #include "platform/user.h"
 #include "reactions/modelcrosssections.h"
 #include "transport/registry.h"
-#include "ui/commands.h"
+#include "windows/choosers/choosenucleus.h"
 
 #include <algorithm>
 
@@ -30,16 +32,21 @@ static void ExpectModelRuns(int lastZ)
     range.lastZ = lastZ;
 }
 
+AreaHooks TransmissionCommands::MakeHooks() const
+{
+    return {.chooseRange = [this](Celement& lowest) { return ChooseSecondaryReactionRange(host, lowest); }};
+}
+
 bool TransmissionCommands::CalcNucleusAllMechanisms()
 {
     ExpectModelRuns(CurrentNucleus().GetZ());
     Experiment().isModified = true;    // results belong to the document
-    return ::CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()), {.chooseRange = chooseRange});
+    return ::CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()), MakeHooks());
 }
 
 void TransmissionCommands::CmCalcOneNucleus()
 {
-    if (!chooseNucleus("Choose nucleus")) return;
+    if (!ChooseNucleusCNSDialog(host, "Choose nucleus")) return;
     const bool finished = CalcNucleusAllMechanisms();
     commands.Run(RecentreChart);
     commands.Run(RefreshMechanism);
@@ -54,7 +61,7 @@ AreaEnding TransmissionCommands::CalcRectangle(const Celement& highest, const Ce
 {
     ExpectModelRuns(std::max(lowest.GetZ(), 1));
     Experiment().isModified = true;
-    AreaHooks hooks{.chooseRange = chooseRange};
+    AreaHooks hooks = MakeHooks();
     hooks.confirmStop = [&] {
         return user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;
     };
@@ -85,14 +92,14 @@ void TransmissionCommands::FinishArea(AreaEnding ending, const TimeStamp& start)
     commands.Run(RefreshMechanism);
     if (ending != AreaEnding::Finished || !Options().showTime) return;
     user.PlaySound("optimum.wav");
-    showTime(static_cast<int>(seconds + 0.5));
+    (new TExpTimeDlg(host, static_cast<int>(seconds + 0.5)))->Stay();
 }
 
 void TransmissionCommands::CmCalcArea()
 {
-    if (!chooseNucleus("Choose First corner of rectangle")) return;
+    if (!ChooseNucleusCNSDialog(host, "Choose First corner of rectangle")) return;
     const Celement first = CurrentNucleus();
-    if (!chooseNucleus("Choose Opposite corner of rectangle")) return;
+    if (!ChooseNucleusCNSDialog(host, "Choose Opposite corner of rectangle")) return;
     const Celement second = CurrentNucleus();
 
     const int highZ = std::max({first.GetZ(), second.GetZ(), 1}),
@@ -155,8 +162,10 @@ void TransmissionCommands::ForgetModelRuns()
 
 void TransmissionCommands::CmClearSelectedRate()
 {
-    if (chooseNucleus("Erase trans.calculations for:") && RemoveCalculatedNucleus(CurrentNucleus()) > 0)
-        commands.Run(RecentreChart);
+    if (!ChooseNucleusCNSDialog(host, "Erase trans.calculations for:")) return;
+    if (RemoveCalculatedNucleus(CurrentNucleus()) < 1) return;
+    Experiment().isModified = true;
+    commands.Run(RecentreChart);
 }
 
 int TransmissionCommands::CalcSettingFragment(bool useSettingFragment)
@@ -175,7 +184,7 @@ int TransmissionCommands::CalcSettingFragment(bool useSettingFragment)
         commands.Run(RecentreChart);
         return static_cast<int>(registry.nuclei.size());
     }
-    if (!chooseNucleus("Choose an isotope to plot")) return -2;
+    if (!ChooseNucleusCNSDialog(host, "Choose an isotope to plot")) return -2;
     CalcNucleusAllMechanisms();
     const int count = CountCalculatedNuclei(CurrentNucleus(), MatchKind::SameNucleus);
     if (count > 0) return count;

@@ -2,25 +2,15 @@
 
 #include "nucdata/reglage.h"
 #include "transport/area.h"
+#include "ui/commands.h"
 
-#include <functional>
-#include <string>
-
-class Commands;
-class User;
 struct TimeStamp;
 
 // "Transmission and rate": one nucleus, an area or all of them, by all mechanisms that are switched on. Long runs show
 // the chart as it fills, and ask before they stop.
 class TransmissionCommands {
 public:
-    TransmissionCommands(User& user, Commands& commands) : user(user), commands(commands) {}
-
-    // Lets the user choose the current nucleus; false: cancelled.
-    std::function<bool(const std::string& title)> chooseNucleus;
-    // Asks how far down to calculate secondary reactions; changes the nucleus; false: not at all.
-    std::function<bool(Celement& lowest)> chooseRange = [](Celement&) { return true; };
-    std::function<void(int seconds)> showTime = [](int) {};    // that a finished area took
+    explicit TransmissionCommands(Host host) : host(host), user(host.user), commands(host.commands) {}
 
     void CmCalcOneNucleus();
     void CmCalcArea();
@@ -36,9 +26,11 @@ public:
     int CalcSettingFragment(bool useSettingFragment);
 
 private:
+    AreaHooks MakeHooks() const;
     AreaEnding CalcRectangle(const Celement& highest, const Celement& lowest, const char* title);
     void FinishArea(AreaEnding ending, const TimeStamp& start);
 
+    Host host;
     User& user;
     Commands& commands;
     Celement lowestReached;

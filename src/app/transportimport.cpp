@@ -8,6 +8,7 @@
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "transport/registry.h"
@@ -124,6 +125,7 @@ struct Builder {
         SettingFragment().SetBare(Projectile());
         SettingFragment().SetFlag(true);    // without a target nothing else comes down the line
         Options().mechanism = Mechanism::Fragmentation;
+        ResetMechanismMask();
 
         // Centimetres become millimetres; mrad and percent stay.
         const double toOurs[] = {10, 1, 10, 1, 10, 1};

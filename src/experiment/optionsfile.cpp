@@ -62,6 +62,15 @@ std::optional<ProfileFile> LoadOptions(const std::string& path)
     return file;
 }
 
+// Some keys are edited in the dialog of another section, and become defaults together with that.
+bool IsChangedElsewhere(const OptionKey& key, const ChangeFlags& changed)
+{
+    constexpr int Preferences = 0, Fragmentation = 7;
+    constexpr struct { const char* key; int changeBit; } guests[] = {
+        {"SigmaConvol", Fragmentation}, {"Scattering", Preferences}, {"Work", Preferences}};
+    return std::ranges::any_of(guests, [&](auto& one) { return changed.Test(one.changeBit) && SameText(one.key, key.key); });
+}
+
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
@@ -100,9 +109,7 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
         const bool isWritten = which == Sections::All || changed.Test(section.changeBit);
         if (isWritten && SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
         for (const OptionKey& key : section.keys) {
-            // This width is edited together with those of [Momentum].
-            const bool isWidth = changed.Test(7) && SameText(key.key, "SigmaConvol");
-            if (isWritten || isWidth) file.Set(section.name, key.key, key.Print(stored));
+            if (isWritten || IsChangedElsewhere(key, changed)) file.Set(section.name, key.key, key.Print(stored));
         }
     }
     if (!file.Save(path)) return TellWriteFailure(path);

@@ -5,6 +5,7 @@
 #include "app/programs.h"
 #include "app/schemeoptdlg.h"
 #include "experiment/experimentstate.h"
+#include "experiment/optionsfile.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 
@@ -57,6 +58,24 @@ TEST_F(SettingsTest, PreferencesTellTheMainWindowWhatFollows)
     EXPECT_EQ(Options().rateThreshold, 1e-30);
     EXPECT_EQ(Options().NPsimple, 128);
     EXPECT_EQ(Options().NP, Options().NPcharge_states);
+}
+
+TEST_F(SettingsTest, PreferencesBecomeDefaultsAsTheyStand)
+{
+    using D = TOptDlg;
+    const std::string file = Paths().userDir + "mine.kopt";
+    Options().rateThreshold = 1.25e-5;
+    D dialog(host);
+    EXPECT_FALSE(dialog.Control(D::CsSettings)->isEnabled());    // with cross sections from the fit
+    for (int id : {D::Scheme, D::BeamScattering, D::MakeDefault}) Press(dialog, id);
+    Press(dialog, D::Ok);
+    EXPECT_EQ(Options().rateThreshold, 1.25e-5);
+
+    ASSERT_EQ(WriteOptionsFile(file), "");
+    CreateDefaultSetup();
+    ASSERT_TRUE(ReadOptionsFile(file));
+    EXPECT_EQ(Settings().scheme.show, 0);
+    EXPECT_EQ(Options().primaryBeamScattering, 1);
 }
 
 TEST_F(SettingsTest, SchemeOptionsKeepTheirLimits)

@@ -1,24 +1,30 @@
 // The shell as a physicist meets it: through the menu, with a scripted person who answers.
 
+#include "analysis/montecarlo/montecarlodlg.h"
 #include "app/appenddlg.h"
 #include "app/debuginformation.h"
 #include "app/frame.h"
 #include "app/mainwindow.h"
+#include "app/menu.h"
+#include "app/optdlg.h"
 #include "app/recentfiles.h"
 #include "app/reverseconfiguration.h"
 #include "app/transportimport.h"
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"
 #include "beamline/blocks/block_drift.h"
+#include "dialogs/optics/beam/beamdlg.h"
 #include "dialogs/optics/magnets/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/mass.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "transport/registry.h"
 #include "ui/glyphbutton.h"
 #include "windows/choosers/cnsdlg.h"
+#include "windows/commentsdlg.h"
 #include "windows/panes/mainpanes.h"
 #include "windows/panes/showblock.h"
 #include "windows/panes/showsetup.h"
@@ -408,6 +414,135 @@ TEST_F(Shell, BlockMenusFollowTheLineAndSwitchesRestore)
     Options().mechanism = Mechanism::Isol;
     commands.Refresh();
     EXPECT_FALSE(commands.Action(28847)->isEnabled());
+}
+
+TEST_F(Shell, CommandsAreGreyWhileTheyHaveNothingToWorkOn)
+{
+    const auto allowed = [&] {
+        commands.Run(RefreshAll);
+        std::set<int> found;
+        for (int id : {18843, 18844, 18847, 28847, 18883, 18884, 19976, 18858, 18874, 21482})
+            if (commands.Action(id)->isEnabled()) found.insert(id);
+        return found;
+    };
+    EXPECT_EQ(allowed(), (std::set{18843, 18844, 18847, 28847, 18883, 18884, 19976}));
+    Options().mechanism = Mechanism::Isol;
+    EXPECT_EQ(allowed(), std::set{18883});
+    Blocks().DeleteSpectrometer();
+    Options().CrossSection_FitFile = 1;
+    EXPECT_EQ(allowed(), std::set{18858});
+    OpenExample("ca48_wedge_production.kpp");
+    EXPECT_TRUE(allowed().contains(18874));
+}
+
+TEST_F(Shell, MonteCarloMenuComesBackWhenItsDialogCloses)
+{
+    QMenu* menu = GroupMenu(*frame.menuBar(), MonteCarloGroup);
+    menu->actions().last()->trigger();
+    auto* dialog = dynamic_cast<TCN_MC_Dlg*>(window->findChild<QDialog*>());
+    ASSERT_TRUE(dialog);
+    EXPECT_FALSE(menu->actions().last()->isEnabled());
+    Press(*dialog, TCN_MC_Dlg::GateSwitch);
+    EXPECT_TRUE(Experiment().isModified);    // the document keeps the gates
+
+    Choose(Tune);    // makes the menus anew
+    EXPECT_FALSE(commands.Action(Open)->isEnabled());
+    Press(*dialog, Dialog::Cancel);
+    EXPECT_TRUE(menu->actions().last()->isEnabled());
+    EXPECT_TRUE(menu->menuAction()->isEnabled());
+    EXPECT_TRUE(commands.Action(Open)->isEnabled());
+}
+
+TEST_F(Shell, ProductsOfAWedgeReachUpToTheNewBeam)
+{
+    NextDialog<TBeamDlg>([](TBeamDlg& dialog) {
+        Type(dialog, TCNSDlg::Element, "Kr");
+        Type(dialog, TCNSDlg::MassNumber, "86");
+        Press(dialog, Dialog::Ok);
+    });
+    Choose(18842);
+    EXPECT_TRUE(Settings().secTarget.daughters.Contains(32, 48));
+}
+
+// 42S is made 10 MeV heavier in the user's table. The document chooses that table, and knows nothing of preferences.
+TEST_F(Shell, AStartWithADocumentHasTheUsersMassesAndPreferences)
+{
+    const double evaluated_MeV = Masses().Lookup(42, 16);
+    fs::create_directories(Paths().userBinDir);
+    std::ofstream(Masses().GetUserFile()) << "16026 " << evaluated_MeV + 10 << "\n";
+    Masses().SetMethod(0, 1, 2);
+    Masses().ApplyMethod();
+    user.names = {home + "files/run.kpp"};
+    Choose(SaveAs);
+    Options().display2 = 2;
+    Options().NPsimple = 128;
+    ASSERT_EQ(WriteOptionsFile(Paths().optionsFile, Sections::All), "");
+
+    CreateDefaultSetup();
+    Paths().startMode = StartMode::Document;
+    Paths().commandLineFile = home + "files/run.kpp";
+    window->LoadFirstFiles();
+    EXPECT_EQ(user.heard, std::vector<std::string>());
+    EXPECT_NEAR(Masses().Lookup(42, 16), evaluated_MeV + 10, 1e-3);
+    EXPECT_EQ(Options().NP, 128);
+    EXPECT_FALSE(Experiment().isModified);
+    EXPECT_EQ(FreeGlobalSetup(), "");
+    EXPECT_NE(Text(home + "options/" + Paths().optionsFile).find("display2=2"), std::string::npos);
+
+    Paths().startMode = StartMode::Plain;
+    Masses().ReadNuclideDatabase();
+    CreateDefaultSetup();
+}
+
+TEST_F(Shell, ADocumentGivesItsRateWhateverWasOpenBefore)
+{
+    const auto rate = [&](const std::string& example) {
+        EXPECT_TRUE(window->GetDocuments().LoadDocument(SourceFolder() + "examples/" + example + ".kpp"));
+        Choose(18875);
+        CurrentNucleus().Assign(SettingFragment());
+        commands.Run(CalculateNucleus);
+        return CalculatedNuclei().rateSum;
+    };
+    const double alone = rate("ca48_wedge");
+    EXPECT_GT(alone, 0);
+    for (const char* other : {"li7_two_body", "pb208_charges", "ca48_wedge_production"}) {
+        EXPECT_GT(rate(other), 0) << other;
+        EXPECT_DOUBLE_EQ(rate("ca48_wedge"), alone) << other;
+    }
+}
+
+TEST_F(Shell, AReversedLineKnowsOnlyFragmentation)
+{
+    OpenExample("li7_two_body.kpp");
+    EnsureMainMechanismEnabled();
+    ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
+    EXPECT_EQ(Options().MechanismMask, 1);
+}
+
+TEST_F(Shell, ALongCommentIsShownWholeAndStaysOneLine)
+{
+    std::string sentences;
+    for (int i = 0; i < 10; ++i) sentences += "Look at the two peaks. ";
+    Paths().commentText = sentences;
+    NextDialog<TCommentsDlg>([](TCommentsDlg& dialog) {
+        auto* cell = static_cast<QPlainTextEdit*>(dialog.Control(TCommentsDlg::Comment));
+        EXPECT_EQ(cell->verticalScrollBar()->maximum() + cell->horizontalScrollBar()->maximum(), 0);
+        cell->insertPlainText("Pasted\ntext");
+        SendKey(cell, Qt::Key_Return);
+    });
+    Choose(24342);
+    EXPECT_EQ(Paths().commentText, sentences + "Pasted text");
+    EXPECT_TRUE(Experiment().isModified);
+}
+
+TEST_F(Shell, F1InADialogOpensItsPage)
+{
+    NextDialog<TOptDlg>([](TOptDlg& dialog) {
+        SendKey(dialog.Control(TOptDlg::Threshold), Qt::Key_F1);
+        Press(dialog, Dialog::Cancel);
+    });
+    Choose(18018);
+    EXPECT_EQ(user.pages, std::vector{HelpTopic(18018)});
 }
 
 // ---------------------------------------------------------------- recent files, names, import, reversal

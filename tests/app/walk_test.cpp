@@ -41,6 +41,8 @@ bool MayBeGrey(int command)
     if (command == 18886 || command == 18887) return CalculatedNuclei().isomers.GetIsomers().empty();
     if (command == 18858) return Options().CrossSection_FitFile != 1;
     if (command == 19976) return Options().mechanism != Mechanism::Fragmentation && !Mechanism::IsAbrasionFission(Options().mechanism);
+    if (command == 18874) return !FindChargeChangingBlock(0);
+    if (command == 18883 || command == 18884) return !FindFirstTuned();
     if (command == 21482) return !FindBlockOfKind(BlockKind::GasFS, 1);
     return command == 18901 && Options().mechanism >= Mechanism::TwoBody;
 }

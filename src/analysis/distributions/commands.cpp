@@ -98,14 +98,15 @@ void BindDistributionCommands(Host host, std::function<int(bool)> prepareNuclei)
         const auto [kind, place] = std::div(id - FirstBlockPlot, PlacesPerMenu);
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind(kind), FindMenuBlock(place));
     });
+    const auto hasMagnet = [] { return FindFirstTuned() != nullptr; };
     commands.On(18883, [=] {
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Brho,
                                 FindSelectionBlock(host, Settings().plots.brhoPlot, "Brho"));
-    });
+    }, hasMagnet);
     commands.On(18884, [=] {
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Wedge,
                                 FindSelectionBlock(host, Settings().plots.wedgePlot, "Wedge"));
-    });
+    }, [=] { return Options().mechanism != Mechanism::Isol && hasMagnet(); });
     commands.On(19006, [host] { CmFragmentsFromTarget(host); });
     commands.On(14756,
                 [host, lastFile = std::make_shared<std::string>()] { CmEvaporationCodeResultPlot(host, *lastFile); });

@@ -1,5 +1,6 @@
 #include "dialogs/models/secondary/commands.h"
 
+#include "beamline/block.h"
 #include "dialogs/models/modeless.h"
 #include "dialogs/models/secondary/secondarytargetdlg.h"
 #include "dialogs/models/secondary/secreactdlg.h"
@@ -9,5 +10,5 @@ void BindSecondaryCommands(Host host)
 {
     host.commands.On(19003, OpenOnce<TSecReactDlg>(host));
     host.commands.On(19004, [=] { TSecondaryTargetDlg(host).exec(); });
-    host.commands.On(18874, [=] { TSecTarStatDlg(host).exec(); });
+    host.commands.On(18874, [=] { TSecTarStatDlg(host).exec(); }, [] { return FindChargeChangingBlock(0) != nullptr; });
 }

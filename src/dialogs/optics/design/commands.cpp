@@ -9,6 +9,7 @@
 #include "dialogs/optics/design/spectrometerdlg.h"
 #include "dialogs/optics/matrix/calculatormatrixdlg.h"
 #include "montecarlo/run/dialogopen.h"
+#include "transport/productiontarget.h"
 #include "windows/blockdialogs.h"
 
 #include <QtWidgets>
@@ -23,7 +24,9 @@ void BindDesignCommands(Host host)
     Commands& commands = host.commands;
     commands.On(18842, [host] {
         const BeamRequest request = {.emittance = &BeamEmittance(), .offset = &BeamAxisOffset(), .ofExperiment = true};
-        if (EditBeam(host, Projectile(), request)) host.commands.Run(RefreshSetup);
+        if (!EditBeam(host, Projectile(), request)) return;
+        ResetSecondaryProductRange();    // or a heavier beam would make only the products of the former one in a wedge
+        host.commands.Run(RefreshSetup);
     });
     commands.On(19706, [host] { CmSpectrometerDesign(host); }, [] { return !MonteCarloDialogOpen(); });
     commands.On(28881, [host] { TSetupQuadDlg{host}.exec(); });

@@ -40,6 +40,14 @@ static void Ellipses(benchmark::State& state)
 }
 BENCHMARK(Ellipses)->Unit(benchmark::kMillisecond);
 
+// What is measured directly, here energy loss and position, needs the whole transmission of every nucleus.
+static void MeasuredEllipses(benchmark::State& state)
+{
+    const std::vector<Ccalc> nuclei = ThousandNuclei();
+    for (auto _ : state) benchmark::DoNotOptimize(TGraph2(DetectorTable::FromOptions(4), nuclei, monitor));
+}
+BENCHMARK(MeasuredEllipses)->Unit(benchmark::kMillisecond);
+
 static void CloudPrepared(benchmark::State& state)
 {
     const IdentificationPlot made = MakeZAgainstAoverQ(ThousandNuclei());

@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_ed.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/detectorresolution.h"
 #include "beamline/optics/testrays.h"
@@ -48,6 +49,15 @@ const ObmenStruct::Group& ObmenStruct::FindCentre() const
     size_t j = 0;
     for (double below = 0; j + 1 < groups.size() && below + shares[j] / 2 < 0.5;) below += shares[j++];
     return groups[j];
+}
+
+std::pair<int, int> ObmenStruct::FindSeenGroups() const
+{
+    constexpr double Unseen = 1e-7;
+    int from = 0, to = static_cast<int>(groups.size()) - 1;
+    for (double tail = 0; (tail += shares[from]) < Unseen;) ++from;
+    for (double tail = 0; (tail += shares[to - 1]) < Unseen;) --to;
+    return {from, to};
 }
 
 void TraceArrivingIons(const DetectorTable& table, const Ccalc& nucleus,
@@ -118,6 +128,10 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
     if (block.GetKind() == BlockKind::Solenoid)    // the transmission leaves the vertical angle as it was
         for (int k = 0; k < 4; ++k) transverse(3, k) = k == 3;
     if (std::abs(transverse.Determinant()) > 1e-4) stage.inverse = transverse.Inverse();    // 1 in a complete map
+    if (const Compound* gas = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas() : nullptr) {
+        stage.range = SelectRangeTable(stage.ion, *gas);
+        stage.gas_mgcm2 = gas->GetEntry3();
+    }
     if (block.GetKind() != BlockKind::RFsepar) return;
 
     const auto [E, t] = CalcRFArrival(block, MakeTestRayRequest(nucleus));
@@ -160,6 +174,24 @@ void BackTrace::MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& 
         for (int k = 0; k < 4; ++k) ray[i] += (*stage.inverse)(i, k) * behind[k];
 }
 
+// Takes the time of an optical block, and turns the energies at its exit into those at its entrance.
+void BackTrace::FlyBack(const Stage& stage, double& E1, double& E2)
+{
+    const auto fly = [&](double& E) {
+        double slowness = 1 / BetaFromEnergy(E);
+        if (stage.gas_mgcm2 > 0) {    // by Simpson's rule, as the ion slows down all along the block
+            const double halfWay = stage.range.GetEnergyAfterLayer(E, -stage.gas_mgcm2 / 2);
+            E = stage.range.GetEnergyAfterLayer(E, -stage.gas_mgcm2);
+            slowness = (slowness + 4 / BetaFromEnergy(halfWay) + 1 / BetaFromEnergy(E)) / 6;
+        }
+        return stage.block->GetLength() * NsPerMetre * slowness;
+    };
+    const double own_ns = fly(E1), faster_ns = fly(E2);
+    if (!stage.timed) return;
+    time_ns += own_ns;
+    timeSpread_ns += own_ns - faster_ns;    // one step of the momentum shortens all times, so they add up as they are
+}
+
 void BackTrace::Follow(const ObmenStruct::Group& group)
 {
     const auto faster = [](const Stage& stage, double momentum) {
@@ -173,11 +205,8 @@ void BackTrace::Follow(const ObmenStruct::Group& group)
     for (Stage& stage : stages) {
         if (stage.block->IsOptical()) {
             MoveBack(stage, momentum, ray);
-            if (stage.timed) {    // one step of the momentum shortens all times, so they add up as they are
-                const double light_ns = stage.block->GetLength() * NsPerMetre, own_ns = light_ns / BetaFromEnergy(E1);
-                time_ns += own_ns;
-                timeSpread_ns += own_ns - light_ns / BetaFromEnergy(E2);
-            }
+            FlyBack(stage, E1, E2);
+            if (stage.gas_mgcm2 > 0) momentum = MomentumFromEnergy(stage.ion, E1);
         } else {
             const double thickness = static_cast<const BLOCK_Compound*>(stage.block)->GetThicknessAt(ray[0], ray[2]);
             const auto behind = [&](double E, double t) { return t == 0 ? E : stage.range.GetEnergyAfterLayer(E, t); };

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <utility>
 #include <vector>
 
 class Ccalc;
@@ -24,6 +25,9 @@ struct ObmenStruct {
     };
     void CopyFromBlock();    // from WalkOptions::atBlock
     const Group& FindCentre() const;    // the group at which half of the ions are passed
+    // The first and the last group without the tails that no run will reach: ions about to stop in them must not set
+    // the limits of a plot.
+    std::pair<int, int> FindSeenGroups() const;
 
     std::vector<Group> groups;
     std::vector<double> shares;    // of the ions between each group and the next; together 1, or all 0
@@ -55,13 +59,15 @@ private:
         double reference[2] = {};            // optical: momentum on the axis in each plane
         double kickSlope = 0, kickOffset = 0;    // RF separator: mm against MeV/c
         std::optional<MATRIX> inverse = {};      // optical: of positions and angles, where the map has one
-        IonRange range = {};                 // material
+        IonRange range = {};                 // material, or the gas of a separator
+        double gas_mgcm2 = 0;
 
         double E1 = 0, E2 = 0, position_mm[2] = {}, loss_MeV = 0, lossSpread_MeV = 0;
     };
     const Stage& At(const BLOCK* block) const;
     void PrepareOptics(Stage& stage, const Ccalc& nucleus);
     static void MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray);
+    void FlyBack(const Stage& stage, double& E1, double& E2);
     Blur GetLossBlur(const Stage& stage) const;
     double GetRangeShown(double energy_MeVu) const;
 

@@ -24,11 +24,7 @@ bool AddGroups(MonteCarloPlot& events, int cell, const DetectorTable& table, con
     if (!HasValue(trace.GetValue(table.xQuantity)) || !HasValue(trace.GetValue(table.yQuantity))) return false;
     const BackTrace::Blur xBlur = trace.GetBlur(table.xQuantity), yBlur = trace.GetBlur(table.yQuantity);
 
-    // Tails that no run will reach, and ions about to stop in them, must not set the limits of the plot.
-    constexpr double Unseen = 1e-7;
-    int from = 0, to = last;
-    for (double tail = 0; (tail += ions.shares[from]) < Unseen;) ++from;
-    for (double tail = 0; (tail += ions.shares[to - 1]) < Unseen;) --to;
+    const auto [from, to] = ions.FindSeenGroups();
 
     distribution weights(0, 1, last);
     distribution2 x(0, 1, last), y(0, 1, last);
@@ -50,20 +46,6 @@ ValueRange GetLimits(IdentQuantity quantity, double low, double high)
 }
 
 }  // namespace
-
-double IdentificationCloud::Folding::Fold(double time_ns, int period) const
-{
-    if (period_ns == 0) return time_ns;
-    const double turns = (time_ns + shift_ns) / period_ns;
-    return (turns - std::floor(turns) + period) * period_ns;
-}
-
-ValueRange IdentificationCloud::Folding::Fold(ValueRange times) const
-{
-    if (period_ns == 0 || times.IsEmpty()) return times;
-    const bool wraps = Fold(times.low, 0) + times.high - times.low >= period_ns;
-    return wraps ? ValueRange{0, periods * period_ns} : ValueRange{Fold(times.low, 0), Fold(times.high, periods - 1)};
-}
 
 std::unique_ptr<IdentificationCloud> IdentificationCloud::Prepare(const IdentifiedNuclei& contents, TMyPlot& pane,
                                                                   RunMonitor& monitor)
@@ -91,9 +73,8 @@ std::unique_ptr<IdentificationCloud> IdentificationCloud::Prepare(const Identifi
     for (int plane = 0; plane < 3; ++plane)
         cloud->beamPerEvent[plane] = Projectile().GetIntensity(IntensityUnit::pps) /
                                      std::max(std::reduce(rates[plane].begin(), rates[plane].end()), 1e-50);
-    if (table.xQuantity == IdentQuantity::TOF && Settings().plots.acquisitionStart == 1)
-        cloud->folding = {1000 / std::max(Projectile().rfFrequency_MHz, 1e-6), Options().TofShift,
-                          count > 0 ? static_cast<int>(map.peaks.size()) / count : 1};
+    cloud->folding = table.GetFolding();
+    cloud->folding.periods = count > 0 ? static_cast<int>(map.peaks.size()) / count : 1;    // as the plot was made
 
     for (int i = 0; i < count; ++i) {
         if (monitor.StopRequested()) return nullptr;

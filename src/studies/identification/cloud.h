@@ -22,17 +22,8 @@ private:
     bool DrawPoint(double& x, double& y) override { return planeInUse && DrawEvent(x, y) >= 0; }
     RateLine GetEfficiencyLine() const override;
 
-    // Times against the RF; they are on the x axis.
-    struct Folding {
-        double period_ns = 0;    // 0: a detector starts the time
-        double shift_ns = 0;
-        int periods = 1;
-        double Fold(double time_ns, int period) const;
-        ValueRange Fold(ValueRange times) const;
-    };
-
     MonteCarloPlot events;
-    Folding folding;
+    RfFolding folding;
     double beamPerEvent[3] = {};    // for all ions, those with a gamma ray of their isomer, those with any
     int shownPlane = 0;
     bool planeInUse = true;

@@ -1,6 +1,7 @@
 #include "studies/identification/detectortable.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "transport/yieldgate.h"
@@ -91,10 +92,25 @@ bool DetectorTable::GiveThickness() const
     return changed;
 }
 
-int DetectorTable::GetRepetitions() const
+double RfFolding::Fold(double time_ns, int period) const
+{
+    if (period_ns == 0 || !HasValue(time_ns)) return time_ns;
+    const double turns = (time_ns + shift_ns) / period_ns;
+    return (turns - std::floor(turns) + period) * period_ns;
+}
+
+ValueRange RfFolding::Fold(ValueRange times) const
+{
+    if (period_ns == 0 || times.IsEmpty()) return times;
+    const bool wraps = Fold(times.low, 0) + times.high - times.low >= period_ns;
+    return wraps ? ValueRange{0, periods * period_ns} : ValueRange{Fold(times.low, 0), Fold(times.high, periods - 1)};
+}
+
+RfFolding DetectorTable::GetFolding() const
 {
     const PlotSettings& chosen = Settings().plots;
-    return UsesQuantity(TOF) && chosen.acquisitionStart == 1 ? std::max(chosen.rfDivider, 1) : 1;
+    if (xQuantity != TOF || chosen.acquisitionStart != 1) return {};
+    return {1000 / std::max(Projectile().rfFrequency_MHz, 1e-6), Options().TofShift, std::max(chosen.rfDivider, 1)};
 }
 
 BLOCK* DetectorTable::GetAxisBlock(IdentQuantity quantity) const

@@ -23,11 +23,10 @@ namespace {
 using enum IdentQuantity;
 using Spot = TestRayRequest::Value;
 
-TestRayRequest Trace(const DetectorTable& table, const Ccalc& nucleus, int period)
+TestRayRequest Trace(const DetectorTable& table, const Ccalc& nucleus)
 {
     TestRayRequest request = MakeTestRayRequest(nucleus);
-    request.bunch = period;
-    request.dE = table.dE, request.dE2 = table.dE2, request.TKE = table.tke;
+    request.dE = table.dE, request.TKE = table.tke;
     request.tofStart = table.tofStart, request.tofStop = table.tofStop;
     TraceTestRays(request);
     return request;
@@ -55,54 +54,55 @@ Spot FindMassMinusCharge(const TestRayRequest& r, int k)
                                               r.betaResolution / r.beta)};
 }
 
-Spot FindSpot(const TestRayRequest& r, IdentQuantity quantity)
+// Z, A/Q and A - kQ are the same for all momenta, so a few test rays tell them.
+Spot Reconstruct(const TestRayRequest& r, IdentQuantity quantity)
 {
-    switch (quantity) {
-        case TKE: return r.totalEnergy_MeV;
-        case dE: return r.loss_MeV;
-        case dE2: return r.loss2_MeV;
-        case TOF: return r.tof_ns;
-        case X:
-        case X2:
-        case Y: return {};    // FindPositions
-        case Z: return FindZ(r);
-        case AoverQ: return {r.massToCharge, r.massToChargeWidth};
-        case Aminus2Q: return FindMassMinusCharge(r, 2);
-        case Aminus3Q: return FindMassMinusCharge(r, 3);
-        case Range: break;
-    }
-    return r.range;
+    return quantity == Z        ? FindZ(r)
+           : quantity == AoverQ ? Spot{r.massToCharge, r.massToChargeWidth}
+                                : FindMassMinusCharge(r, quantity == Aminus2Q ? 2 : 3);
 }
 
-bool IsPosition(IdentQuantity quantity) { return quantity == X || quantity == X2 || quantity == Y; }
-
-// Test rays have no angles, so they know positions at a focus only. These are of the ions that the transmission brings
-// to the plot block; none on an axis that shows something else.
-std::array<Spot, 2> FindPositions(const DetectorTable& table, const Ccalc& nucleus)
+// What detectors measure directly follows the angles of the ions and what the slits leave of their momenta. Test rays
+// know neither well: these are mean and deviation of the ions that the transmission brings to the plot block.
+std::array<Spot, 2> Measure(const DetectorTable& table, const Ccalc& nucleus)
 {
     std::array<Spot, 2> spots;
     const IdentQuantity shown[2] = {table.xQuantity, table.yQuantity};
-    if (std::ranges::none_of(shown, IsPosition)) return spots;
     TraceArrivingIons(table, nucleus, [&](const ObmenStruct& ions, BackTrace& trace) {
-        double sum[2] = {}, squares[2] = {}, before[2] = {};
-        for (size_t j = 0; j < ions.groups.size(); ++j) {
+        const double centre[2] = {trace.GetValue(shown[0]), trace.GetValue(shown[1])};
+        const BackTrace::Blur blur[2] = {trace.GetBlur(shown[0]), trace.GetBlur(shown[1])};
+        const auto [first, last] = ions.FindSeenGroups();
+        double sum[2] = {}, squares[2] = {}, before[2] = {};    // about the centre
+        for (int j = first; j <= last; ++j) {
             trace.Follow(ions.groups[j]);
-            const double share = j > 0 ? ions.shares[j - 1] : 0;    // lies evenly between two groups
+            const double share = j > first ? ions.shares[j - 1] : 0;    // lies evenly between two groups
             for (int axis : {0, 1}) {
-                if (!IsPosition(shown[axis])) continue;
-                const double to = trace.GetValue(shown[axis]), from = std::exchange(before[axis], to);
+                const double to = trace.GetValue(shown[axis]) - centre[axis], from = std::exchange(before[axis], to);
                 sum[axis] += share * (from + to) / 2;
                 squares[axis] += share * (from * from + from * to + to * to) / 3;
             }
         }
         for (int axis : {0, 1}) {
-            if (!IsPosition(shown[axis])) continue;
-            const BackTrace::Blur blur = trace.GetBlur(shown[axis]);
             const double byMomentum = std::sqrt(std::max(squares[axis] - sum[axis] * sum[axis], 0.0));
-            spots[axis] = {sum[axis], std::hypot(byMomentum, blur.spread, blur.resolution)};
+            spots[axis] = {centre[axis] + sum[axis], std::hypot(byMomentum, blur[axis].spread, blur[axis].resolution)};
         }
     });
     return spots;
+}
+
+// Times are not yet folded by the RF.
+FragmentSpot FindSpot(const DetectorTable& table, const Ccalc& nucleus)
+{
+    if (table.yQuantity == Z) {
+        const TestRayRequest traced = Trace(table, nucleus);
+        const Spot x = Reconstruct(traced, table.xQuantity), y = Reconstruct(traced, table.yQuantity);
+        return {&nucleus, x.mean, x.width, y.mean, y.width};
+    }
+    auto [x, y] = Measure(table, nucleus);
+    // Up to a second target it is the parent that flies, and only the test rays know it.
+    if (table.xQuantity == TOF && nucleus.GetMechanism() >= MechanismSecondaryTarget && HasValue(x.mean))
+        if (const double time_ns = Trace(table, nucleus).rawTof_ns; HasValue(time_ns)) x.mean = time_ns;
+    return {&nucleus, x.mean, x.width, y.mean, y.width};
 }
 
 // Whoever reaches beyond a limit moves it to two of its widths; to one on the time axis.
@@ -148,19 +148,15 @@ std::optional<IdentificationPlot> TGraph2(const DetectorTable& table, std::span<
     std::ranges::copy_if(all, std::back_inserter(contents.nuclei), IsShownAsPeak);
 
     std::vector<FragmentSpot> spots;
-    std::vector<std::array<Spot, 2>> positions;    // the same in every period
-    const int periods = table.GetRepetitions();
-    for (int period = 0; period < periods; ++period)
-        for (const Ccalc& nucleus : contents.nuclei) {
-            if (monitor.StopRequested()) return {};
-            monitor.Report(100.0 * double(spots.size()) / double(contents.nuclei.size() * periods), "");
-            const TestRayRequest traced = Trace(table, nucleus, period);
-            if (period == 0) positions.push_back(FindPositions(table, nucleus));
-            const std::array<Spot, 2>& at = positions[spots.size() % contents.nuclei.size()];
-            const Spot x = IsPosition(table.xQuantity) ? at[0] : FindSpot(traced, table.xQuantity);
-            const Spot y = IsPosition(table.yQuantity) ? at[1] : FindSpot(traced, table.yQuantity);
-            spots.push_back({&nucleus, x.mean, x.width, y.mean, y.width});
-        }
+    for (const Ccalc& nucleus : contents.nuclei) {
+        if (monitor.StopRequested()) return {};
+        monitor.Report(100.0 * double(spots.size()) / double(contents.nuclei.size()), "");
+        spots.push_back(FindSpot(table, nucleus));
+    }
+    const RfFolding folding = table.GetFolding();
+    const std::vector<FragmentSpot> unfolded = std::exchange(spots, {});
+    for (int period = 0; period < folding.periods; ++period)
+        for (const FragmentSpot& spot : unfolded) spots.emplace_back(spot).x = folding.Fold(spot.x, period);
 
     Plot plot{PlotKind::Identification, table.title,
               {GetSettingsCaption(CaptionLine::SetUp, true), GetSettingsCaption(CaptionLine::Acceptance, true),

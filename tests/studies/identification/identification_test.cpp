@@ -1,10 +1,12 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/calcblock.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/proj.h"
+#include "platform/mechanismset.h"
 #include "studies/identification/cloud.h"
 #include "transport/area.h"
 #include "transport/registry.h"
@@ -131,6 +133,52 @@ TEST_F(Identification, WidthsAreThoseThatAnExperimenterFinds)
     }
 }
 
+TEST_F(Identification, MomentumSlitsMakeABoxOrLeaveATail)
+{
+    // An even distribution over +-0.5 % of the momentum, and two clocks of 0.1 ns.
+    const double beta = BetaOf(4.1713), time = Path / (beta * C);
+    const double byMomentum = time * (1 - beta * beta) * 0.005 / std::sqrt(3);
+    EXPECT_NEAR(Ellipse(dE_TOF).sigmaX, std::hypot(byMomentum, 0.1, 0.1), 0.02);
+
+    for (const Celement& inTheTail : {Celement(17, 25), Celement(15, 27)}) {
+        Calculate(inTheTail, inTheTail);
+        const MapPeak ellipse = Ellipse(TKE_TOF);
+        const auto [x, y] = Events(TKE_TOF);
+        EXPECT_NEAR(ellipse.x, x.Mean(), 0.05 * x.Sigma());
+        EXPECT_NEAR(ellipse.y, y.Mean(), 0.05 * y.Sigma());
+        EXPECT_NEAR(ellipse.sigmaX / x.Sigma(), 1, 0.05);
+        EXPECT_NEAR(ellipse.sigmaY / y.Sigma(), 1, 0.05);
+    }
+}
+
+TEST_F(Identification, ResiduesSlowDownAllAlongAGasFilledSeparator)
+{
+    OpenExample("ar40_gasfilled.kpp");
+    EnsureMainMechanismEnabled();
+    auto& separator = *static_cast<BLOCK_GFS*>(FindFirstTuned());
+    BLOCK* const detector = CreateBlock(BlockKind::Material, "", &separator);
+    for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext())
+        for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+    PlotSettings& plots = Settings().plots;
+    plots.tke = plots.tofStop = detector->GetShortLabel(), plots.tofStart = "T1";
+    const Celement residue = SettingFragment();
+    Calculate(residue, residue);
+    const MapPeak ellipse = Ellipse(TKE_TOF);
+
+    // From the energy at the detector back through a hundred slices of the gas.
+    const Compound& gas = *separator.GetGas();
+    const double atEnd = ellipse.y / residue.GetNuclearMass();
+    double time = 0;
+    for (int i = 0; i < 100; ++i) {
+        const double E = GetEnergyAfterLayer(residue, atEnd, gas, -(i + 0.5) / 100 * gas.GetEntry3());
+        time += separator.GetLength() / 100 / (C * std::sqrt(2 * E / U));
+    }
+    const double atStart = GetEnergyAfterLayer(residue, atEnd, gas, -gas.GetEntry3());
+    EXPECT_GT(atStart / atEnd, 1.04);
+    EXPECT_NEAR(atStart / CalculatedNuclei()[0].Get(ColEnergyAfterTarget), 1, 0.01);
+    EXPECT_NEAR(ellipse.x / time, 1, 0.004);
+}
+
 TEST_F(Identification, TheCloudLiesOnItsEllipse)
 {
     const auto compare = [&] {
@@ -140,8 +188,8 @@ TEST_F(Identification, TheCloudLiesOnItsEllipse)
             const auto [x, y] = Events(kind);
             EXPECT_NEAR(x.Mean(), ellipse.x, ellipse.sigmaX / 2);
             EXPECT_NEAR(y.Mean(), ellipse.y, ellipse.sigmaY / 2);
-            EXPECT_NEAR(std::log(x.Sigma() / ellipse.sigmaX), 0, 0.4);
-            EXPECT_NEAR(std::log(y.Sigma() / ellipse.sigmaY), 0, 0.4);
+            EXPECT_NEAR(std::log(x.Sigma() / ellipse.sigmaX), 0, 0.1);
+            EXPECT_NEAR(std::log(y.Sigma() / ellipse.sigmaY), 0, 0.1);
         }
     };
     compare();

@@ -200,6 +200,27 @@ TEST_F(Maps, CellsFindTheirLevelsNamesAndTexts)
     EXPECT_EQ(classes[3].colour, (Colour{48, 48, 48}));
 }
 
+TEST(ColourLegend, TellsNeighbouringLevelsApart)
+{
+    const struct { double low, high; Scale scale; const char* first; } cases[] = {
+        {1.2, 1.2e16, Scale::Log, "1e+0"}, {300, 3000, Scale::Log, "2.5e+2"}, {100, 100.34, Scale::Linear, "100"},
+        {2e5, 3e5, Scale::Linear, "2e+5"}};
+    for (const auto& [low, high, scale, first] : cases) {
+        TMyPlot pane;
+        pane.SetCellValues({{0, 1, 0, 1, low}, {2, 1, 0, 1, high}}, scale);
+        const std::vector<LegendBox> boxes = MakeColourLegend(pane);
+        EXPECT_EQ(boxes[0].text, first);
+        EXPECT_TRUE(std::ranges::adjacent_find(boxes, {}, &LegendBox::text) == boxes.end()) << low;
+    }
+}
+
+TEST(BinTable, OfEventsHoldsCountsWhateverThePaneMeasures)
+{
+    Plot plot{PlotKind::MonteCarloEnvelope};
+    plot.AddPane().content.emplace<CountGrid>(CountGrid::Holds::Events, 2, ValueRange{0, 2}, 1, ValueRange{0, 1}).Add(1.2, 0);
+    EXPECT_THAT(WriteTable(plot, 0), testing::EndsWith("Value [counts]\n1.5\t0.5\t1\n"));
+}
+
 TEST(PeakList, HasTheEnabledPeaksFirst)
 {
     const PeakMap map(

@@ -167,6 +167,21 @@ TEST_F(PlotWindow, ADoubleClickAsksForTheGammasOfAFragment)
     EXPECT_EQ(chosen, 23);
 }
 
+TEST_F(PlotWindow, CellsAtTheEdgeOfAChartAreNamedToo)
+{
+    for (const auto& [margin, named] : {std::pair{0.4, true}, {-0.45, false}}) {
+        Plot plot{PlotKind::Chart};
+        TMyPlot& pane = plot.AddPane();
+        pane.SetupAxes({"N", {26 - margin, 28.4}}, {"Z", {15.6, 16.4}});
+        pane.SetCellValues({{26, 0.5, 16, 0.5, 1e6}, {27, 0.5, 16, 0.5, 1}}, Scale::Log).SetNuclideAxes(Axis::N, Axis::Z);
+        const PlotAxes& axes = Open(std::move(plot)).axes;
+        const QRectF cell = Places().ToRect(axes, 26, 0.5, 16, 0.3) & Places().frame.adjusted(8, 0, 0, 0);
+        const QImage picture = graph->Canvas().grab(cell.toRect()).toImage().convertToFormat(QImage::Format_RGB32);
+        const auto* pixels = reinterpret_cast<const QRgb*>(picture.constBits());
+        EXPECT_EQ(std::count(pixels, pixels + picture.width() * picture.height(), qRgb(0, 0, 0)) > 0, named) << margin;
+    }
+}
+
 TEST_F(PlotWindow, NoTextLiesOnAnother)
 {
     for (const auto& [name, plot] : ExamplePlots())
@@ -178,7 +193,7 @@ TEST_F(PlotWindow, NoTextLiesOnAnother)
                                  layout.summary, layout.footer, layout.runButton};
             for (const PaneLayout& pane : layout.panes) {
                 places << pane.xTitle << pane.yTitle << pane.title << pane.button << pane.legend << pane.chi2
-                       << pane.colourLegend << pane.readout << pane.raiseScale << pane.lowerScale;
+                       << pane.colourLegend << pane.colourUnit << pane.readout << pane.raiseScale << pane.lowerScale;
                 for (const TextBox& box : pane.boxes) places << box.place;
                 for (const auto& numbers : {pane.xNumbers, pane.yNumbers}) {
                     EXPECT_GE(numbers.size(), 2u);

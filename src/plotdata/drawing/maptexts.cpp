@@ -12,34 +12,64 @@ static std::string Tidy(const char* format, double value) { return TidyNumberTex
 
 // ---------------------------------------------------------------- colour legend
 
-static std::vector<LegendBox> MakeBoxes(const ColourScale& colours, const std::vector<double>& levels,
-                                        const char* logFormat)
+namespace {
+
+struct LevelFormat {
+    bool exponent;
+    int decimals;
+};
+constexpr LevelFormat WholeLevels{false, 0}, OneDigitLevels{true, 0}, TwoDigitLevels{true, 1};
+
+}    // namespace
+
+static std::string WriteLevel(const ColourScale& colours, double level, LevelFormat logFormat, int moreDecimals)
 {
-    std::vector<LegendBox> boxes;
-    for (double level : levels) {
-        const double size = std::abs(level);
-        const char* format = size > 100000 ? "%4.0e" : size >= 10 ? "%.1f" : size < 0.01 ? "%.1e" : "%.3f";
-        if (colours.IsLog()) format = size > 1e8 ? "%4.0e" : logFormat;
-        const bool zero = !colours.IsLog() && size <= 1e-9 * std::abs(colours.linearStep);
-        boxes.push_back({colours.GetColour(boxes.size()), zero ? "0" : Trim(Tidy(format, level))});
+    const double size = std::abs(level);
+    if (!colours.IsLog() && size <= 1e-9 * std::abs(colours.linearStep)) return "0";
+    const LevelFormat format = size > (colours.IsLog() ? 1e8 : 1e5) ? OneDigitLevels
+                               : colours.IsLog()                    ? logFormat
+                               : size < 0.01                        ? TwoDigitLevels
+                                                                    : LevelFormat{false, size >= 10 ? 1 : 3};
+    return TidyNumberText(Format(format.exponent ? "%.*e" : "%.*f", format.decimals + moreDecimals, level));
+}
+
+// With more digits where neighbouring levels would read the same.
+static std::vector<LegendBox> MakeBoxes(const ColourScale& colours, const std::vector<double>& levels,
+                                        LevelFormat logFormat)
+{
+    for (int moreDecimals = 0;; ++moreDecimals) {
+        std::vector<LegendBox> boxes;
+        bool apart = true;
+        for (size_t i = 0; i < levels.size(); ++i) {
+            boxes.push_back({colours.GetColour(i), WriteLevel(colours, levels[i], logFormat, moreDecimals)});
+            apart &= i == 0 || boxes[i].text != boxes[i - 1].text || levels[i] == levels[i - 1];
+        }
+        if (apart || moreDecimals == 4) return boxes;
     }
-    return boxes;
 }
 
 std::vector<LegendBox> MakeColourLegend(const TMyPlot& pane)
 {
     if (const auto* map = std::get_if<CellMap>(&pane.content)) {
-        if (!map->byClass) return MakeBoxes(map->colours, map->colours.GetLevels(), "%4.0e");
+        if (!map->byClass) return MakeBoxes(map->colours, map->colours.GetLevels(), OneDigitLevels);
         std::vector<LegendBox> boxes;
         for (const color35_class& entry : map->classes)
             boxes.push_back({entry.colour, entry.name.empty() ? std::to_string(boxes.size() + 1) : entry.name});
         return boxes;
     }
     if (const auto* map = std::get_if<PeakMap>(&pane.content))
-        return MakeBoxes(map->colours, map->colours.GetLevels(), map->found ? "%.0f" : "%4.0e");
+        return MakeBoxes(map->colours, map->colours.GetLevels(), map->found ? WholeLevels : OneDigitLevels);
     if (const auto* grid = std::get_if<CountGrid>(&pane.content))
-        return MakeBoxes(grid->colours, grid->GetLevels(), grid->holds == CountGrid::Holds::Density ? "%.1e" : "%.0f");
+        return MakeBoxes(grid->colours, grid->GetLevels(),
+                         grid->holds == CountGrid::Holds::Density ? TwoDigitLevels : WholeLevels);
     return {};
+}
+
+std::string GetValueUnit(const TMyPlot& pane)
+{
+    if (const auto* grid = std::get_if<CountGrid>(&pane.content))    // the title of a density names its units
+        return grid->holds == CountGrid::Holds::Density ? "" : "counts";
+    return Trim(pane.unit);
 }
 
 bool HasScaleArrows(const TMyPlot& pane)

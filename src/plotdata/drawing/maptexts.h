@@ -10,6 +10,7 @@ struct LegendBox {
     std::string text;
 };
 std::vector<LegendBox> MakeColourLegend(const TMyPlot& pane);
+std::string GetValueUnit(const TMyPlot& pane);    // of what the colours of a map show; "" for none
 bool HasScaleArrows(const TMyPlot& pane);    // the user can shift the levels
 
 // What is under the cursor, at these data values.

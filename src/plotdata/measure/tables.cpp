@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 #include "plotdata/drawing/interpolation.h"
+#include "plotdata/drawing/maptexts.h"
 #include "plotdata/drawing/ticks.h"
 
 #include <algorithm>
@@ -96,7 +97,7 @@ static std::string WriteComments(const Plot& plot)
 template <class Bins> static std::string WriteContent(const Bins& bins, const TMyPlot& pane, const Plot& plot)
 {
     std::string text = WriteComments(plot);
-    text += "! \t" + pane.axes.x.title + '\t' + pane.axes.y.title + "\tValue [" + pane.unit + "]\n";
+    text += "! \t" + pane.axes.x.title + '\t' + pane.axes.y.title + "\tValue [" + GetValueUnit(pane) + "]\n";
     bins.ForEachBin([&](double x, double y, double value) { AppendFormat(text, "%.5g\t%.5g\t%.7g\n", x, y, value); });
     return text;
 }

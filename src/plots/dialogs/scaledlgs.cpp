@@ -8,11 +8,11 @@ QList<Row> TChoicePlotDlg::PaneRows(const Plot& plot, std::function<void()> pres
 {
     const size_t count = std::min(plot.panes.size(), MostPanes);
     std::vector<std::string> numbers;
-    QList<Row> buttons(2);
+    auto* buttons = new QGridLayout;
     for (int place = 0; place < int(MostPanes); ++place) {
         // More than three panes are numbered down the columns.
         const size_t pane = count > 3 ? 2 * (place % 3) + place / 3 : place;
-        buttons[place / 3] << Button(FirstButton + place, std::to_string(pane + 1).c_str());
+        buttons->addWidget(Button(FirstButton + place, std::to_string(pane + 1).c_str()), place / 3, place % 3);
         if (pane >= count || !plot.panes[pane].visible) Show(FirstButton + place, false);
         On(FirstButton + place, [=, this] {
             Choose(Pane, pane);
@@ -20,7 +20,7 @@ QList<Row> TChoicePlotDlg::PaneRows(const Plot& plot, std::function<void()> pres
         });
         if (numbers.size() < count) numbers.push_back(std::to_string(place + 1));
     }
-    return {{Beside({"N' Plot", ComboBox(Pane, numbers)})}, {Group("order", buttons)}};
+    return {{Beside({"N' Plot", ComboBox(Pane, numbers)})}, {Group("order", {{buttons}})}};
 }
 
 TChoicePlotDlg::TChoicePlotDlg(Host host, const Plot& plot, int& pane) : Dialog(host, "Choose a number of plot")

@@ -50,7 +50,8 @@ static void PaintBlocks(QPainter& painter, const TMyPlot& pane, const PaneLayout
             const double wanted =
                 FindNameHeight(pane, layout, layout.ToValues(pane.axes, band.center()).x) - height / 2;
             const double top = std::max(band.top(), std::min(wanted, band.bottom() - height));
-            DrawFitted(painter, {band.left(), top, band.width(), height}, block.name, layout.numberFont, White);
+            DrawFitted(painter, {band.left(), top, band.width(), height}, block.name, layout.numberFont,
+                       GetReadableColour(GetBlockColour(block.kind)));
         }
 }
 
@@ -136,10 +137,11 @@ void PaintFrame(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout
     });
     painter.setBrush(Qt::NoBrush);
     painter.drawRect(layout.frame);
+    if (!layout.title.isEmpty()) PaintVeil(painter, layout.title.adjusted(-2, 0, 2, 0));    // maps have its colour too
     DrawFitted(painter, layout.title, GetPaneTitle(pane), layout.titleFont, Magenta, Qt::AlignLeft);
 }
 
-void PaintColourLegend(QPainter& painter, const PaneLayout& layout)
+void PaintColourLegend(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout)
 {
     const QRectF all = layout.colourLegend;
     if (all.isEmpty()) return;
@@ -149,10 +151,9 @@ void PaintColourLegend(QPainter& painter, const PaneLayout& layout)
         const QRectF box(all.left(), bottom - height, all.width(), height - std::min(1., height / 10));
         bottom -= height;
         painter.fillRect(box, ToColor(colour));
-        // White, unless it could not be read.
-        const bool pale = qGray(ToColor(colour).rgb()) > 160;
-        DrawFitted(painter, box.adjusted(1, 0, -1, 0), text, layout.smallFont, pale ? Black : White);
+        DrawFitted(painter, box.adjusted(1, 0, -1, 0), text, layout.smallFont, GetReadableColour(colour));
     }
+    DrawFitted(painter, layout.colourUnit, GetValueUnit(pane), layout.smallFont, Black);
 
     painter.setPen(Qt::NoPen);
     for (int up : {1, -1}) {

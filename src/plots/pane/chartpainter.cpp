@@ -36,11 +36,13 @@ public:
         double widest = 1;
         for (const QString& text : texts) widest = std::max(widest, MarkupWidth(text, font));
         const double wanted = high * share(style.width) / share(0);
-        wide = std::min(wanted, 0.94 * cell.width() / widest);
+        wide = std::min(wanted, 0.88 * cell.width() / widest);
+        width = wide * widest;
         high *= std::min(1., wide / wanted / 0.7);    // narrowed by three tenths at most
         if (!isShown()) texts.clear();
     }
     bool IsShown() const { return !texts.empty(); }
+    bool FitsInto(double room) const { return !IsShown() || width <= room; }
 
     void Paint(QPainter& painter, size_t index, QPointF centre, Colour ground) const
     {
@@ -69,16 +71,17 @@ public:
 private:
     static constexpr int DrawnSize = 32;    // scaled from there, since sizes of fonts are whole numbers
     QFont font;
-    double wide = 0, high = 0;
+    double wide = 0, high = 0;    // scales of the letters
+    double width = 0;             // of the longest text
     std::vector<QString> texts;
 };
 
 void PaintLabels(QPainter& painter, std::vector<PaintedCell> cells, const CellMap& map, const TMyPlot& pane,
                  const PaneLayout& layout)
 {
-    // A cell that the frame cuts would have its text cut.
-    const QRectF inside = layout.frame.adjusted(-1, -1, 1, 1);
-    std::erase_if(cells, [&](const PaintedCell& c) { return !inside.contains(c.place); });
+    // The frame cuts the outer cells of most charts: their texts stand in what is left of them.
+    for (PaintedCell& c : cells) c.place &= layout.frame;
+    std::erase_if(cells, [](const PaintedCell& c) { return c.place.isEmpty(); });
     QSizeF largest(0, 0);
     for (const PaintedCell& c : cells) largest = largest.expandedTo(c.place.size());
 
@@ -105,8 +108,9 @@ void PaintLabels(QPainter& painter, std::vector<PaintedCell> cells, const CellMa
             const QPointF shift(0, (up + line.style.shift / 20.) * height);
             if (line.IsShown()) line.Paint(painter, i, cells[i].place.center() - shift, cells[i].colour);
         };
-        // Cells of a logarithmic axis shrink; the texts of the large ones would not fit.
-        if (cells[i].place.width() < 0.9 * largest.width() || cells[i].place.height() < 0.7 * height) continue;
+        // Not in a sliver at the frame, nor in a cell that a logarithmic axis has shrunk.
+        const QSizeF room = cells[i].place.size();
+        if (!name.FitsInto(room.width()) || !value.FitsInto(room.width()) || room.height() < 0.7 * height) continue;
         paint(name, value.IsShown() ? 0.18 : 0);
         paint(value, name.IsShown() ? -0.2 : 0);
     }

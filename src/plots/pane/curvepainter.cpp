@@ -191,7 +191,7 @@ static void PaintLegendsAtPeaks(QPainter& painter, const CurveSet& set, const TM
         const double width = TextWidth(text, layout.smallFont) + 2, height = LineHeight(layout.smallFont);
         QRectF place(at.x() - width / 2, at.y() - height - 2, width, height);
         if (!placer.Place(place)) continue;
-        painter.fillRect(place.adjusted(0, 1, 0, -1), QColor(255, 255, 255, 190));    // lines pass faintly behind it
+        PaintVeil(painter, place.adjusted(0, 1, 0, -1));
         DrawFitted(painter, place, text, layout.smallFont, GetTextColour(set, index, layout.medium));
     }
 }

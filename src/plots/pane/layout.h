@@ -57,7 +57,7 @@ struct PaneLayout {
     double legendScale = 1;
 
     std::vector<LegendBox> colours;    // of maps, beside the frame
-    QRectF colourLegend, raiseScale, lowerScale;
+    QRectF colourLegend, colourUnit, raiseScale, lowerScale;
     QRectF readout;                    // its own place; without one it lies over the pane
     std::vector<TextBox> boxes;
 };

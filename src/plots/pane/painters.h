@@ -18,7 +18,7 @@ void PaintContent(QPainter& painter, const CountGrid& grid, const TMyPlot& pane,
 
 void PaintFrame(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout);    // with markers and ticks
 void PaintCurveLegends(QPainter& painter, const CurveSet& set, const TMyPlot& pane, const PaneLayout& layout);
-void PaintColourLegend(QPainter& painter, const PaneLayout& layout);
+void PaintColourLegend(QPainter& painter, const TMyPlot& pane, const PaneLayout& layout);
 
 // What they share.
 void PaintPath(QPainter& painter, const std::vector<PathPiece>& path, const PaneLayout& layout);

@@ -53,7 +53,8 @@ void PaintTextBox(QPainter& painter, const TextBox& box, const QFont& font)
     place.setHeight(place.height() / box.lines.size());
     for (const RateLine& line : box.lines) {
         const bool left = box.leftAligned && &line != &box.lines.front();
-        DrawFitted(painter, place, line.text, font, line.colour, left ? Qt::AlignLeft : Qt::AlignHCenter);
+        const Colour colour = line.colour == White ? GetReadableColour(box.ground) : line.colour;
+        DrawFitted(painter, place, line.text, font, colour, left ? Qt::AlignLeft : Qt::AlignHCenter);
         place.translate(0, place.height());
     }
 }
@@ -93,7 +94,7 @@ static void PaintPane(QPainter& painter, const TMyPlot& pane, const PaneLayout& 
     PaintFrame(painter, pane, layout);
 
     if (const auto* set = std::get_if<CurveSet>(&pane.content)) PaintCurveLegends(painter, *set, pane, layout);
-    PaintColourLegend(painter, layout);
+    PaintColourLegend(painter, pane, layout);
     for (const TextBox& box : layout.boxes) PaintTextBox(painter, box, layout.smallFont);
     if (!layout.button.isEmpty()) PaintPaneButton(painter, layout.button);
 }

@@ -54,13 +54,16 @@ static double LayOutSide(PaneLayout& layout, const TMyPlot& pane, QRectF side, P
     double legendWidth = 0;
     for (const LegendBox& box : layout.colours)
         legendWidth = std::max(legendWidth, TextWidth(box.text, font) + 4 * Padding);
+    const auto* map = std::get_if<CellMap>(&pane.content);
+    const std::string unit = layout.colours.empty() || (map && map->byClass) ? "" : GetValueUnit(pane);
+    legendWidth = std::max(legendWidth, TextWidth(unit, font));
+    const double unitHeight = unit.empty() ? 0 : line + 2;
     const double arrow =
         !layout.colours.empty() && HasScaleArrows(pane) && layout.medium == Medium::Screen ? line + 4 : 0;
 
     // The first box only keeps the place of the readout.
     std::vector<TextBox> boxes(1);
-    if (role.alone && layout.medium == Medium::Screen &&
-        (pane.FindPeaks() || std::holds_alternative<CellMap>(pane.content)))
+    if (role.alone && layout.medium == Medium::Screen && (pane.FindPeaks() || map))
         boxes[0].lines.resize(MakeReadout(pane, 0, 0).size());
     boxes.push_back({.lines = MakeWindowSumLines(pane), .ground = PlotColour::LightGrey});
     if (role.alone) boxes.push_back({.lines = MakeContourLines(pane), .leftAligned = true});
@@ -73,8 +76,9 @@ static double LayOutSide(PaneLayout& layout, const TMyPlot& pane, QRectF side, P
     // One width whatever the figures, so that the frame stands still while they change.
     double boxWidth = boxesHeight > 0 ? 8.2 * font.pixelSize() : 0;
 
+    const double extras = 2 * arrow + unitHeight;
     const bool oneColumn =
-        boxesHeight + 2 * arrow + layout.colours.size() * line <= side.height() || !legendWidth || !boxWidth;
+        boxesHeight + extras + layout.colours.size() * line <= side.height() || !legendWidth || !boxWidth;
     double width = oneColumn ? std::max(legendWidth, boxWidth) : legendWidth + gap + boxWidth;
     if (width == 0) return 0;
     const double narrower = std::min(1., 0.4 * side.width() / width);
@@ -91,11 +95,12 @@ static double LayOutSide(PaneLayout& layout, const TMyPlot& pane, QRectF side, P
         else layout.boxes.push_back(box);
     }
 
-    const double room = side.bottom() - (oneColumn ? y : side.top()) - 2 * arrow;
+    const double room = side.bottom() - (oneColumn ? y : side.top()) - extras;
     const double height = std::min(room, layout.colours.size() * (line + 4)), left = side.right() - width;
     if (height <= 0) return width + 2 * gap;
     layout.colourLegend = QRectF(left, side.bottom() - arrow - height, legendWidth, height);
     layout.raiseScale = QRectF(left, layout.colourLegend.top() - arrow, legendWidth, arrow);
+    layout.colourUnit = QRectF(left, layout.raiseScale.top() - unitHeight, legendWidth, unitHeight);
     layout.lowerScale = QRectF(left, layout.colourLegend.bottom(), legendWidth, arrow);
     return width + 2 * gap;
 }

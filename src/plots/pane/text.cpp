@@ -43,6 +43,13 @@ void DrawFitted(QPainter& painter, QRectF place, const std::string& text, const 
     painter.setTransform(before);
 }
 
+Colour GetReadableColour(Colour ground)
+{
+    return qGray(ToColor(ground).rgb()) > 160 ? PlotColour::Black : PlotColour::White;
+}
+
+void PaintVeil(QPainter& painter, QRectF place) { painter.fillRect(place, QColor(255, 255, 255, 190)); }
+
 bool LabelPlacer::Place(QRectF& label)
 {
     label.setWidth(std::min(label.width(), frame.width()));

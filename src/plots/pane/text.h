@@ -19,6 +19,11 @@ double TextWidth(const std::string& text, const QFont& font);
 void DrawFitted(QPainter& painter, QRectF place, const std::string& text, const QFont& font, Colour colour,
                 Qt::Alignment alignment = Qt::AlignHCenter);
 
+Colour GetReadableColour(Colour ground);    // white, or black on a pale ground
+
+// Lets lines and colours pass faintly behind a text.
+void PaintVeil(QPainter& painter, QRectF place);
+
 // Finds places for labels in a frame so that none lies on another.
 class LabelPlacer {
 public:

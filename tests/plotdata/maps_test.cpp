@@ -216,8 +216,10 @@ TEST(ColourLegend, TellsNeighbouringLevelsApart)
 
 TEST(BinTable, OfEventsHoldsCountsWhateverThePaneMeasures)
 {
+    CountGrid grid(CountGrid::Holds::Events, 2, {0, 2}, 1, {0, 1});
+    grid.Add(1.2, 0);
     Plot plot{PlotKind::MonteCarloEnvelope};
-    plot.AddPane().content.emplace<CountGrid>(CountGrid::Holds::Events, 2, ValueRange{0, 2}, 1, ValueRange{0, 1}).Add(1.2, 0);
+    plot.AddPane().content = grid;
     EXPECT_THAT(WriteTable(plot, 0), testing::EndsWith("Value [counts]\n1.5\t0.5\t1\n"));
 }
 

@@ -173,7 +173,8 @@ TEST_F(PlotWindow, CellsAtTheEdgeOfAChartAreNamedToo)
         Plot plot{PlotKind::Chart};
         TMyPlot& pane = plot.AddPane();
         pane.SetupAxes({"N", {26 - margin, 28.4}}, {"Z", {15.6, 16.4}});
-        pane.SetCellValues({{26, 0.5, 16, 0.5, 1e6}, {27, 0.5, 16, 0.5, 1}}, Scale::Log).SetNuclideAxes(Axis::N, Axis::Z);
+        pane.SetCellValues({{26, 0.5, 16, 0.5, 1e6}, {27, 0.5, 16, 0.5, 1}}, Scale::Log)
+            .SetNuclideAxes(Axis::N, Axis::Z);
         const PlotAxes& axes = Open(std::move(plot)).axes;
         const QRectF cell = Places().ToRect(axes, 26, 0.5, 16, 0.3) & Places().frame.adjusted(8, 0, 0, 0);
         const QImage picture = graph->Canvas().grab(cell.toRect()).toImage().convertToFormat(QImage::Format_RGB32);

@@ -2,6 +2,7 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
+#include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
@@ -177,6 +178,32 @@ TEST_F(Identification, ResiduesSlowDownAllAlongAGasFilledSeparator)
     EXPECT_GT(atStart / atEnd, 1.04);
     EXPECT_NEAR(atStart / CalculatedNuclei()[0].Get(ColEnergyAfterTarget), 1, 0.01);
     EXPECT_NEAR(ellipse.x / time, 1, 0.004);
+}
+
+TEST_F(Identification, AProductOfASecondTargetHasFlownHalfTheWayAsItsParent)
+{
+    OpenExample("ca48_wedge.kpp");
+    auto& second = *static_cast<BLOCK_Wedge*>(FindBlockByLabel("W1"));
+    second.material = Compound(4, 1000, ThicknessUnit::MgCm2);
+    second.SetProfileMode(WedgeProfile::Homogeneous);
+    second.SetProductionTarget(true);
+    ResetSecondaryProductRange();
+    PlotSettings& plots = Settings().plots;
+    plots.tke = plots.tofStop = CreateBlock(BlockKind::Material)->GetShortLabel();
+    for (BLOCK* block = second.GetNext(); block; block = block->GetNext())
+        for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+    AssignChargeSections();
+    Calculate();
+    const double parentBeta = BetaOf(FindFirstTuned()->GetBrho());
+    Options().mechanism = MechanismSecondaryTarget;
+    CurrentNucleus().SetBareZN(14, 24);
+    CalcNucleusTransmission(monitor);
+    Options().mechanism = Mechanism::Fragmentation;
+
+    const MapPeak product = Make(TKE_TOF).plot.panes[0].FindPeaks()->peaks.at(1);
+    const double gamma = 1 + product.y / (38 * U), beta = std::sqrt(1 - 1 / (gamma * gamma));
+    EXPECT_NEAR(product.x, Path / 2 / C * (1 / parentBeta + 1 / beta), 1);
+    EXPECT_GT(product.sigmaX, 0.5);
 }
 
 TEST_F(Identification, TheCloudLiesOnItsEllipse)

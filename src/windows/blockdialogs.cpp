@@ -20,14 +20,24 @@ bool& MaterialDialogAccepted()
     return accepted;
 }
 
+static std::vector<std::string> ListBlockNames()
+{
+    std::vector<std::string> names;
+    for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) names.push_back(block->GetName());
+    return names;
+}
+
 static bool RunDialog(Host host, BLOCK& block)
 {
     const BlockKind kind = block.GetKind();
     if (kind != BlockKind::Target && kind != BlockKind::Stripper) {
         const BlockDialog& dialog = BlockDialogOf(kind);
-        TargetNames names;    // the dialog may rename its block
+        // The dialog may rename its block, which wedges and menus know by its name.
+        TargetNames names;
+        const std::vector<std::string> before = ListBlockNames();
         const bool confirmed = dialog && dialog(host, block);
         names.Follow();
+        if (ListBlockNames() != before) host.commands.Post(RefreshAll);
         return confirmed;
     }
     MaterialDialogAccepted() = false;

@@ -96,9 +96,11 @@ TAccDlg::TAccDlg(Host host, BLOCK& block)
         }
 
     const bool material = block.IsMaterialBlock();
-    QList<Row> slits{
-        {SlitBox(0), SlitBox(1)},
-        {Group("Slits shape (see *)", {{InLine(Choice(SlitRectangle, {"Rectangle", "Ellipse"}, block.slitShape))}})}};
+    QWidget* shape = Group("Slits shape (see *)",
+                           {{InLine(Choice(SlitRectangle, {"Rectangle", "Ellipse"}, block.slitShape))},
+                            {"* Ellipses and apertures: Monte Carlo mode only.\n"
+                             "\"Distribution\" uses only rectangular slits."}});
+    QList<Row> slits{{SlitBox(0), SlitBox(1)}, {shape}};
     if (!material) slits.last() << ApertureBox();
     auto* frame =
         Group(QString("\"%1\" block : Apertures (throughout), Slits (%2)")
@@ -106,13 +108,8 @@ TAccDlg::TAccDlg(Host host, BLOCK& block)
               slits);
     Add(Title, frame);
 
-    auto* note = new QLabel(material ? "* Elliptical slits are used in the Monte Carlo mode only.\n"
-                                       "The \"Distribution\" method uses only rectangular slits."
-                                     : "* Elliptical shapes and apertures are used in the Monte Carlo mode only.\n"
-                                       "The \"Distribution\" method uses only rectangular slits.");
     QList<Row> rows{{frame}};
     if (!material) rows << Row{AngleBox()};
-    rows << Row{note};
     Arrange(rows, QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help);
     On(Help, [this] { user.OpenPage(ManualPage("9_2/9_2_85/9_2_91_slits.pdf")); });
 

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 #include "transport/transmission.h"
 #include "windows/lists/listwin.h"
 
@@ -21,7 +22,8 @@
 
 // Columns of the text; the marker stands in column 0.
 constexpr int LabelColumn = 1, NameColumn = 3, MassColumn = 12, StatusColumn = 19, ValueColumn = 24, FirstEntry = 35,
-              EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45, EnergyUnitColumn = 54, MassUnitColumn = 32;
+              EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45, EnergyUnitColumn = 54, MassErrorColumn = 21,
+              MassUnitColumn = 32;
 
 // Writes a text into a row from a column on.
 static void Put(std::string& row, int column, const std::string& text)
@@ -31,9 +33,9 @@ static void Put(std::string& row, int column, const std::string& text)
 }
 
 // Behind the numbers, also when they are long.
-static void PutUnit(std::string& row, int column, const std::string& unit)
+static void PutBehind(std::string& row, int column, const std::string& text)
 {
-    if (!unit.empty()) Put(row, std::max<int>(column, row.size() + 1), unit);
+    if (!text.empty()) Put(row, std::max<int>(column, row.size() + 1), text);
 }
 
 static std::string Row(char marker, int column, const std::string& text)
@@ -56,30 +58,38 @@ static const char* WhyPassedOver(const Celement& nucleus)
     }
 }
 
+// The way of a nucleus without a result through the line tells where it is lost. It is followed to the end however few
+// are made, or the blocks that it never reached would seem to let everything pass.
+static Ccalc FollowThroughLine(const Celement& nucleus)
+{
+    Ccalc record(nucleus.GetZ(), nucleus.GetN());
+    const bool chargeStates = Options().chargeStatesOn;
+    if (chargeStates) record.SetChargesFromStrippers();
+    record.SetResultsToOne();
+    record.SetMechanism(Options().mechanism);
+    record.SetFlag(nucleus.IsBeam());    // the beam itself is no product of fragmentation
+    GetProductionCrossSection(record);
+    TransmitInOwnLine(record, {.store = true, .init = chargeStates, .keepAllRates = true});
+    return record;
+}
+
 IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucleus(nucleus), contents(contents)
 {
     FindEntries();
     calculated = !entries.empty();
     if (calculated) return;
-    Ccalc record(nucleus.GetZ(), nucleus.GetN());
-    // Its way through the line tells where it is lost.
-    if (contents == Contents::WithRates && !WhyPassedOver(nucleus)) {
-        const bool chargeStates = Options().chargeStatesOn;
-        if (chargeStates) record.SetChargesFromStrippers();
-        record.SetResultsToOne();
-        record.SetMechanism(Options().mechanism);
-        record.SetFlag(nucleus.IsBeam());    // the beam itself is no product of fragmentation
-        GetProductionCrossSection(record);
-        calculated = TransmitAndStore(record, chargeStates);
-    }
-    if (calculated) {
-        Ccalc& stored = CalculatedNuclei().nuclei.back();
-        for (int total : {ColReactionTotal, ColAllReactionsTotal}) stored.Put(total, stored.Get(ColRate));
-        FindEntries();
-    } else {
-        for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, 0);
-        entries.push_back(record);
-    }
+    const bool follow = contents == Contents::WithRates && !WhyPassedOver(nucleus);
+    // The beam itself goes through the line as a fragment that lost nothing, whatever it makes in the target.
+    OptionRecord& options = Options();
+    const bool isBeam = nucleus.IsBeam() && options.mechanism != Mechanism::Isol;
+    const Temporarily<int> mechanism(options.mechanism, isBeam ? Mechanism::Fragmentation : options.mechanism);
+    const Temporarily<int> noModelRun(options.crossSectionMethod, isBeam ? 2 : options.crossSectionMethod);
+    Ccalc record = follow ? FollowThroughLine(nucleus) : Ccalc(nucleus.GetZ(), nucleus.GetN());
+    const double rate_pps = record.Get(ColRate);
+    calculated = follow && rate_pps > 0 && rate_pps >= options.rateThreshold;
+    for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, calculated ? rate_pps : 0);
+    if (calculated) AddCalculatedNucleus(record);
+    entries.push_back(record);
 }
 
 void IsotopeReport::FindEntries()
@@ -137,6 +147,8 @@ void IsotopeReport::AddWhyNothing()
 {
     rows.push_back("_Transmission of this isotope is 0!");
     if (const char* reason = WhyPassedOver(nucleus)) rows.push_back(std::string("_Special case: ") + reason);
+    else if (entries[0].Get(ColTotalTransmission) > 0)    // rare, or not made at all
+        rows.push_back(Format("_Special case: Its rate is below the threshold of %.1e pps!", Options().rateThreshold));
 }
 
 void IsotopeReport::AddTotals()
@@ -213,7 +225,7 @@ void IsotopeReport::AddResult(int column, bool isEnd)
     std::string row(1, isBlock || column == ColRate ? '_' : ' ');
     if (isBlock) {
         Put(row, LabelColumn, descriptor.owner);
-        Put(row, std::max<int>(ValueColumn, row.size() + 1), "(%)");
+        PutBehind(row, ValueColumn, "(%)");
     } else if (column == ColCrossSectionTarget && Options().mechanism == Mechanism::Isol) {
         Put(row, LabelColumn, "Intensity Coefficient");
     } else {
@@ -242,7 +254,7 @@ void IsotopeReport::AddDatabaseValues(int record)
         std::string row = Row(' ', LabelColumn, label);
         Put(row, ValueColumn, value);
         Put(row, ErrorColumn, error);
-        if (value != "*") PutUnit(row, EnergyUnitColumn, unit);
+        if (value != "*") PutBehind(row, EnergyUnitColumn, unit);
         rows.push_back(row);
     };
     const auto addDecay = [&](const char* label, int property) {
@@ -292,9 +304,8 @@ void IsotopeReport::AddMassTableValues()
         const double value = GetNuclearProperty(nucleus, property, &error);
         std::string row = Row(' ', LabelColumn, label);
         Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
-        if (HasValue(value) && HasValue(error)) row += Format("\t %.3f", error);
-        row = ExpandTabs(row);
-        if (HasValue(value)) PutUnit(row, MassUnitColumn, "MeV");
+        if (HasValue(value) && HasValue(error)) PutBehind(row, MassErrorColumn, Format("%.3f", error));
+        if (HasValue(value)) PutBehind(row, MassUnitColumn, "MeV");
         rows.push_back(row);
     }
 }

@@ -2,11 +2,8 @@
 
 #include "experiment/windowsettings.h"
 #include "nucdata/reglage.h"
-#include "nucdata/tables/isotopemap.h"
-#include "platform/user.h"
 #include "transport/registry.h"
 #include "ui/picture.h"
-#include "windows/choosers/choosenucleus.h"
 #include "windows/lists/showcalc.h"
 
 #include <QtWidgets>
@@ -293,99 +290,4 @@ void TIsoTable::mousePressEvent(QMouseEvent* event)
     if (ChartOpenAfterCalc()) ShowResults(nucleus, true);
     Refresh();
     host.commands.Run(RefreshMechanism);    // the status bar counts the results
-}
-
-// ---------------------------------------------------------------- picking a nucleus
-
-// Modal dialogs would keep the chart from the mouse. They disappear and come back as they were; QDialog::hide() would end
-// them instead.
-class StepAside {
-public:
-    StepAside()
-    {
-        while (QWidget* window = QApplication::activeModalWidget()) {
-            aside.push_back({window, window->geometry()});
-            window->QWidget::setVisible(false);
-        }
-    }
-    ~StepAside()
-    {
-        for (auto one = aside.rbegin(); one != aside.rend(); ++one) {
-            if (!one->window) continue;
-            one->window->setGeometry(one->place);
-            one->window->QWidget::setVisible(true);
-        }
-    }
-
-private:
-    struct One {
-        QPointer<QWidget> window;
-        QRect place;
-    };
-    std::vector<One> aside;
-};
-
-// Watches the whole program for the click.
-class PickFilter : public QObject {
-public:
-    PickFilter(TIsoTable& chart, QEventLoop& loop) : chart(chart), loop(loop) { qApp->installEventFilter(this); }
-    TIsoTable::Pick result = TIsoTable::Pick::Closed;
-
-private:
-    bool eventFilter(QObject* receiver, QEvent* event) override
-    {
-        switch (event->type()) {
-            case QEvent::MouseButtonPress: case QEvent::MouseButtonDblClick:
-                return receiver->isWidgetType() && Click(static_cast<QWidget*>(receiver), static_cast<QMouseEvent*>(event));
-            case QEvent::KeyPress:
-                if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) return false;
-                End(TIsoTable::Pick::Cancelled);
-                return true;
-            case QEvent::Shortcut: case QEvent::ContextMenu: return true;    // no other command begins meanwhile
-            case QEvent::Close: End(TIsoTable::Pick::Closed); return false;
-            default: return false;
-        }
-    }
-    bool Click(QWidget* widget, const QMouseEvent* event)
-    {
-        if (event->button() == Qt::RightButton) {
-            End(TIsoTable::Pick::Cancelled);
-            return true;
-        }
-        if (widget == chart.viewport()) {
-            const Celement nucleus = chart.NucleusAt(event->pos());
-            if (nucleus.GetZ() < 1 || GetIsotopeCode(nucleus) < 1) return true;
-            chart.CentreOn(nucleus);
-            End(TIsoTable::Pick::Picked);
-            return true;
-        }
-        // The bars of the chart and the overview map work as ever, everything else waits.
-        const bool ofChart = chart.isAncestorOf(widget);
-        const bool ofMap = chart.overviewMap && (widget == chart.overviewMap || chart.overviewMap->isAncestorOf(widget));
-        return !ofChart && !ofMap;
-    }
-    void End(TIsoTable::Pick how)
-    {
-        result = how;
-        loop.quit();
-    }
-
-    TIsoTable& chart;
-    QEventLoop& loop;
-};
-
-TIsoTable::Pick TIsoTable::PickNucleus()
-{
-    if (std::exchange(picking, true)) return Pick::Cancelled;
-    const StepAside aside;
-    host.user.SetStatus("Click left button of mouse to Choose a nucleus, right button to Cancel");
-    viewport()->setCursor(Qt::PointingHandCursor);
-    CmCentre();
-    QEventLoop loop;
-    PickFilter filter(*this, loop);
-    loop.exec();
-    viewport()->unsetCursor();
-    host.user.SetStatus("");
-    picking = false;
-    return filter.result;
 }

@@ -29,6 +29,8 @@ SchemeColour ColourOf(const BLOCK& block)
     return block.IsEmptyDrift() ? SlitsColour : colours[int(block.GetKind())];
 }
 
+bool IsGroundBlack() { return Settings().scheme.background == 1; }
+
 // Position and direction on the way along the beam: s along it, t across it (to the right).
 struct Pen {
     QPointF origin;
@@ -81,6 +83,7 @@ private:
     void SetColour(QColor colour)
     {
         if (!painter) return;
+        if (IsGroundBlack() && colour.value() < 64) colour = Qt::lightGray;    // slits are black
         painter->setPen(QPen(colour, 1));
         painter->setBrush(colour);
     }
@@ -325,7 +328,7 @@ void TScheme::resizeEvent(QResizeEvent*) { Fit(); }
 
 void TScheme::Paint(QPainter& painter, QRectF area) const
 {
-    const bool black = Settings().scheme.background == 1;
+    const bool black = IsGroundBlack();
     QLinearGradient ground(area.topLeft(), area.bottomLeft());
     ground.setColorAt(0, black ? QColor(38, 42, 50) : QColor(226, 229, 233));
     ground.setColorAt(1, black ? QColor(10, 12, 16) : QColor(198, 203, 210));

@@ -14,6 +14,7 @@
 #include "platform/text.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/calculatednucleus.h"
+#include "transport/temporarily.h"
 
 using namespace Mechanism;
 
@@ -25,6 +26,7 @@ static std::vector<SetupSummary::Run> FindRuns(int mechanism, bool abrasionFissi
         if (cached.IsUsable()) add(label, cached.run->GetCount());
     };
     auto fission = [&](const char* label, int code, const FissileNucleus* nucleus) {
+        const Temporarily asCalculated(Options().mechanism, code);    // each region of abrasion-fission is a mechanism
         CachedFission& cached = FissionYieldModels(code);
         if (cached.yields && cached.settings.IsUpToDate(nucleus)) add(label, cached.yields->GetYieldCount());
     };

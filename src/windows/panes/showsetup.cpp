@@ -279,7 +279,7 @@ struct BlockScroll : QScrollArea {
         viewport()->setPalette(QPalette(QColor(235, 235, 85)));    // its bar looks like all others
     }
     QSize sizeHint() const override { return widget() ? widget()->sizeHint() : QSize(); }
-    QSize minimumSizeHint() const override { return {0, qRound(6 * HeightOf(4))}; }
+    QSize minimumSizeHint() const override { return {0, std::min(qRound(6 * HeightOf(4)), sizeHint().height())}; }
 };
 
 TShowSetup::TShowSetup(Host outside)

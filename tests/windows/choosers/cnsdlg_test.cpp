@@ -187,6 +187,31 @@ TEST_F(Chart, ADialogStepsAsideForAPick)
     EXPECT_TRUE(nucleus.Is(41, 15));
 }
 
+TEST_F(Chart, OtherWindowsWaitForAPick)
+{
+    Celement nucleus(16, 26);
+    D calculator(host, nucleus, "Calculator", ChartButton::InPlace);    // not modal
+    QLineEdit other;
+    calculator.show();
+    other.show();
+    QTimer::singleShot(0, &chart, [&] {
+        EXPECT_FALSE(calculator.isVisible() || other.isVisible()) << "they would cover the chart";
+        QWidget hint(&chart, Qt::ToolTip);    // of a calculated cell under the mouse
+        hint.show();
+        hint.close();
+        SendKey(&other, Qt::Key_X, "x");
+        QTimer::singleShot(5, &chart, [&] { Click(chart.PlaceOf(Celement(15, 26)).center()); });
+    });
+    Press(calculator, D::TableOfNuclidesInPlace);
+    EXPECT_EQ(calculator.Text(D::ProtonNumber), "15");
+    EXPECT_TRUE(calculator.isVisible() && other.isVisible());
+    EXPECT_TRUE(other.text().isEmpty());
+
+    QTimer::singleShot(0, &chart, [&] { chart.close(); });
+    EXPECT_EQ(chart.PickNucleus(), TIsoTable::Pick::Closed);
+    EXPECT_TRUE(chart.isVisible()) << "or the dialog would come back without its program";
+}
+
 TEST_F(Chart, ARightClickCalculatesWhatIsNotKnownYet)
 {
     int runs = 0;

@@ -111,7 +111,24 @@ TEST_F(Report, WhyANucleusHasNoRate)
     EXPECT_GT(std::stod(Value(rows, "Target")), 90);
     EXPECT_EQ(Value(rows, "I2_slits"), "0");
     EXPECT_EQ(std::stod(Value(rows, "Ion Production Rate")), 0);
-    EXPECT_EQ(Value(MakeRows(Projectile()), "X-Section in target"), "beam");
+    for (int mechanism : {Mechanism::Fragmentation, Mechanism::AbrasionFissionLow}) {
+        Options().mechanism = mechanism;
+        EXPECT_EQ(Value(MakeRows(Projectile()), "X-Section in target"), "beam");
+    }
+}
+
+TEST_F(Report, ARareNucleusHasTheTransmissionOfACommonOne)
+{
+    const Celement sulfur(16, 26);
+    const Rows common = MakeRows(sulfur);
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
+    ASSERT_LT(std::stod(Value(common, "I2_slits")), 95);
+    ClearCalculatedNuclei();
+    Options().rateThreshold = 1e9;    // more than the target makes
+    const Rows rare = MakeRows(sulfur);
+    EXPECT_THAT(rare[3], HasSubstr("below the threshold"));
+    for (const char* label : {"I2_slits", "Total ion transmission"}) EXPECT_EQ(Value(rare, label), Value(common, label));
+    EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
 }
 
 TEST_F(Report, NumbersOfPercentages)

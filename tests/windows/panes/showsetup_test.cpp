@@ -4,14 +4,17 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/optics/lineoptics.h"
 #include "drive.h"
+#include "evaporation/fissioncompare.h"
 #include "experiment/changes.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "scripteduser.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 #include "transport/transmission.h"
 #include "ui/glyphbutton.h"
+#include "windows/blockdialogs.h"
 #include "windows/blockdialogs/accdlg.h"
 #include "windows/panes/showblock.h"
 
@@ -94,6 +97,35 @@ TEST_F(SetupPane, SummaryFollowsBeamAndReaction)
         EXPECT_EQ(summary.regions.size(), c.regions);
         EXPECT_EQ(summary.fragmentTag, c.tag);
         EXPECT_EQ(summary.mechanism, c.name);
+    }
+}
+
+TEST_F(SetupPane, CountsTheNucleiOfAllFissionRegions)
+{
+    Projectile().SetNucleus(Celement(92, 146));
+    Options().HML_show = 7;
+    for (int region : {2, 1, 0}) {
+        Options().mechanism = Mechanism::AbrasionFissionLow + region;
+        FissionCrossSectionAbrasion(132, 50, region);
+    }
+    EXPECT_EQ(SetupSummary().runs.size(), 3u);
+    Projectile().energy_MeVu *= 2;
+    EXPECT_EQ(SetupSummary().runs.size(), 0u);
+}
+
+TEST_F(SetupPane, MenusFollowTheNameOfABlock)
+{
+    BLOCK& block = *CreateBlock(BlockKind::Delay);
+    int refreshes = 0;
+    commands.On(RefreshAll, [&] { ++refreshes; });
+    for (int round : {1, 2}) {
+        const Temporarily renames(BlockDialogOf(BlockKind::Delay), BlockDialog([](Host, BLOCK& edited) {
+            edited.SetName("Gas cell", true);
+            return true;
+        }));
+        EditBlock(host, block);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(refreshes, 1) << "round " << round;
     }
 }
 

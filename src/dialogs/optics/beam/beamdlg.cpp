@@ -22,6 +22,7 @@ bool EditBeam(Host host, Cproj& projectile, const BeamRequest& request)
     const Creglage current = CurrentNucleus();
     TBeamDlg dialog(host, projectile, request);
     while (dialog.exec() == TBeamDlg::PickWanted) {
+        dialog.setGeometry(dialog.geometry());    // it comes back to the same place
         CurrentNucleus().SetBare(dialog.GetNucleus());
         if (PickNucleusOnChart(host.commands)) dialog.TakeNucleus(CurrentNucleus());
     }

@@ -1,6 +1,7 @@
 #include "evaporation/abrasionablation.h"
 
 #include "evaporation/ablationstart.h"
+#include "evaporation/keptspectra.h"
 #include "nucdata/decay/halflife.h"
 #include "nucdata/tables/mass.h"
 #include "nucdata/targetmaterial.h"
@@ -46,13 +47,13 @@ private:
         return places[(static_cast<std::size_t>(Z) * (maxN + 1) + N) * spins.size() + group];
     }
     Population& GetPopulation(int Z, int N, std::size_t group);
-    bool IsKept(const Celement& nucleus) const { return task.kept && task.kept->IsSameNucleus(nucleus); }
+    bool IsKept(int Z, int N) const { return task.kept && task.kept->GetZ() == Z && task.kept->GetN() == N; }
     void DecayNucleus(int Z, int N);
     void DecayGroup(const SCelement& nucleus, const Population& population, std::size_t group, AbraAbla& result,
                     Sums& sums);
     void Emit(const SCelement& nucleus, int channel, double part_mb, double nucleons, double neutrons,
               std::size_t group);
-    void Keep(const AbraAbla& result);
+    void PassOnIfShortLived(AbraAbla& result);
 
     ManagementAbrationAblation& run;
     const AblationTask& task;
@@ -65,9 +66,9 @@ private:
     std::optional<EnergyBins> bins;
     std::vector<std::unique_ptr<Population>> places;
     std::vector<std::unique_ptr<Population>> unused;
-    // of the kept nucleus: mb by channel and bin
-    std::vector<double> keptFeeding[DecayChannel::Count], keptDecay[DecayChannel::Count],
-        keptDaughter[DecayChannel::Count], keptParticle[DecayChannel::Count], keptRemainder;
+    std::optional<KeptSpectra> keptSpectra;
+    // What short-lived residues leave behind: mb by Z and N, and by channel.
+    std::map<std::pair<int, int>, std::array<double, DecayChannel::ParticleCount>> coldDaughters;
 };
 
 // False when there is nothing to begin with.
@@ -116,6 +117,9 @@ bool Cascade::Populate()
     bins.emplace(fast ? 8 : settings.NPevaporation, std::max(begin.GetHighestEnergy(), leastRange_MeV));
     if (spins.empty()) spins = {task.angularMomentum};
 
+    if (task.kept) keptSpectra.emplace(*bins);
+    for (const Beginning::Source& source : begin.sources)
+        if (IsKept(source.Z, source.N)) keptSpectra->AddInitial(begin.samples[source.sample], source.crossSection_mb);
     for (std::vector<SampledEnergy>& sample : begin.samples) sample = Gather(sample, *bins);
 
     for (const Beginning::Source& source : begin.sources) {
@@ -163,15 +167,13 @@ void Cascade::Emit(const SCelement& nucleus, int channel, double part_mb, double
 {
     const EmittedParticle& particle = EmittedParticles[channel];
     const double scale = part_mb / spectra.total[channel], rotation = nucleus.GetDaughterRotation(channel);
-    if (IsKept(nucleus))
-        for (const EmissionStep& step : spectra.steps[channel]) {
-            keptDaughter[channel][bins->Find(step.heat_MeV + rotation)] += scale * step.weight;
-            keptParticle[channel][bins->Find(step.particle_MeV)] += scale * step.weight;
-        }
-    if (nucleus.GetN() - particle.N < task.lastN) return;
-    if (nucleus.GetZ() - particle.Z < task.lastZ || part_mb < NegligibleContent_mb) return;
+    const int Z = nucleus.GetZ() - particle.Z, N = nucleus.GetN() - particle.N;
+    if (IsKept(nucleus.GetZ(), nucleus.GetN()))
+        keptSpectra->AddEmission(channel, spectra.steps[channel], scale, rotation);
+    if (Z < task.lastZ || N < task.lastN || part_mb < NegligibleContent_mb) return;
+    if (IsKept(Z, N)) keptSpectra->AddFeeding(channel, spectra.steps[channel], scale, rotation);
 
-    Population& daughter = GetPopulation(nucleus.GetZ() - particle.Z, nucleus.GetN() - particle.N, group);
+    Population& daughter = GetPopulation(Z, N, group);
     daughter.total += part_mb;
     daughter.spin += part_mb * nucleus.GetDaughterSpin(channel);
     nucleons += particle.Z + particle.N;
@@ -191,7 +193,6 @@ void Cascade::DecayGroup(const SCelement& nucleus, const Population& population,
                          Sums& sums)
 {
     const int count = bins->GetCount();
-    const bool isKept = IsKept(nucleus);
     for (int bin = count - 1; bin >= 0; bin--) {
         double content = 0;
         for (int s = 0; s < slotCount; s++) content += population.content[s * count + bin];
@@ -219,7 +220,6 @@ void Cascade::DecayGroup(const SCelement& nucleus, const Population& population,
                 if (part <= 0) continue;
                 leaving += widths.share[i];
                 result.decay[i] += part;
-                if (isKept) keptDecay[i][bin] += part;
                 Emit(nucleus, i, part, population.nucleons[bin] / content, population.neutrons[bin] / content, group);
             }
 
@@ -228,12 +228,10 @@ void Cascade::DecayGroup(const SCelement& nucleus, const Population& population,
                 leaving += widths.share[DecayChannel::Fission];
                 result.decay[DecayChannel::Fission] += fission;
                 sums.fissionEnergy += fission * E;
-                if (isKept) keptDecay[DecayChannel::Fission][bin] += fission;
             }
             if (broken > 0) {
                 leaving += broken;
                 result.decay[DecayChannel::Breakup] += content * broken;
-                if (isKept) keptDecay[DecayChannel::Breakup][bin] += content * broken;
             }
             // what is left cools down by gamma rays
             result.decay[DecayChannel::Gamma] += content * widths.share[DecayChannel::Gamma];
@@ -251,34 +249,23 @@ void Cascade::DecayGroup(const SCelement& nucleus, const Population& population,
             const double part = population.content[slot[i] * count + bin];
             result.feeding[i] += part;
             result.residueFrom[i] += part * staying;
-            if (isKept) keptFeeding[i][bin] += part;
         }
         const double made = population.content[bin];
         result.initial += made;
         result.residueFrom[DecayChannel::Initial] += made * staying;
-        if (isKept) {
-            keptFeeding[DecayChannel::Initial][bin] += made;
-            keptRemainder[bin] += content * staying;
-        }
     }
 }
 
 void Cascade::DecayNucleus(int Z, int N)
 {
     const auto groups = std::span(&GetPlace(Z, N, 0), spins.size());
-    if (std::ranges::none_of(groups, [](const auto& population) { return population && population->total > 0; }))
-        return;
+    const auto isFilled = [](const auto& population) { return population && population->total > 0; };
+    const auto cold = coldDaughters.find({Z, N});
+    if (std::ranges::none_of(groups, isFilled) && cold == coldDaughters.end()) return;
 
     SCelement nucleus(Celement(Z, N, -1, false), settings);
     run.index[static_cast<std::size_t>(Z) * (MaxN + 1) + N] = static_cast<int>(run.results.size());
     AbraAbla& result = run.results.emplace_back(nucleus);
-    const bool isKept = IsKept(nucleus);
-    if (isKept) {
-        for (int i = 0; i < DecayChannel::Count; i++)
-            for (std::vector<double>* curve : {&keptFeeding[i], &keptDecay[i], &keptDaughter[i], &keptParticle[i]})
-                curve->assign(bins->GetCount(), 0);
-        keptRemainder.assign(bins->GetCount(), 0);
-    }
 
     Sums sums;
     for (std::size_t group = 0; group < groups.size(); group++) {
@@ -292,7 +279,6 @@ void Cascade::DecayNucleus(int Z, int N)
     }
 
     result.feeding[DecayChannel::Initial] = result.initial;
-    for (int i = 0; i < DecayChannel::Gamma; i++) result.outgoing += result.decay[i];
     if (result.incoming > 0) result.meanExcitation = sums.energy / result.incoming;
     if (sums.unbroken > 0) result.temperature = result.GetTemperature(sums.unbrokenHeat / sums.unbroken);
     if (const double fission = result.decay[DecayChannel::Fission]; fission > 0)
@@ -301,45 +287,33 @@ void Cascade::DecayNucleus(int Z, int N)
         result.emittedNucleons = sums.nucleons / result.residue;
         result.emittedNeutrons = sums.neutrons / result.residue;
     }
+    if (IsKept(Z, N)) run.kept = keptSpectra->Finish(nucleus, settings.channel[DecayChannel::Breakup]);
+
+    for (int i = 0; cold != coldDaughters.end() && i < DecayChannel::ParticleCount; i++)
+        for (double* sum : {&result.incoming, &result.feeding[i], &result.residue, &result.residueFrom[i]})
+            *sum += cold->second[i];
+    if (settings.avoidUnboundCS) PassOnIfShortLived(result);
+
+    for (int i = 0; i < DecayChannel::Gamma; i++) result.outgoing += result.decay[i];
     run.totalResidue += result.residue;
     for (int i = 0; i < DecayChannel::Count; i++) run.channelTotal[i] += result.decay[i];
-    if (isKept) Keep(result);
 }
 
-void Cascade::Keep(const AbraAbla& result)
+// Residues that only the Coulomb barrier holds together and that live less than 1 ns never reach a detector: they
+// become their daughters, whether the run follows those or not.
+void Cascade::PassOnIfShortLived(AbraAbla& result)
 {
-    // ends where the last bin with content does
-    const auto makeCurve = [&](const std::vector<double>& contents, const char* name) -> std::optional<distribution2> {
-        int last = static_cast<int>(contents.size()) - 1;
-        while (last >= 0 && contents[last] <= 0) last--;
-        if (last < 0) return std::nullopt;
-        last = std::min(std::max(last + 1, 2), static_cast<int>(contents.size()) - 1);
-        distribution2 curve(0, 1, last, name, "MeV");
-        for (int bin = 0; bin <= last; bin++) curve.SetPoint(bin, bins->GetCentre(bin), contents[bin] / bins->GetWidth(bin));
-        curve.UpdateLimits();
-        return curve;
-    };
-
-    KeptDistributions& kept = run.kept.emplace();
-    kept.nucleus = result;
-    std::vector<double> sum(bins->GetCount(), 0);
-    for (int i = 0; i < DecayChannel::Count; i++) {
-        kept.channel[i] = makeCurve(keptDecay[i], DecayChannelNames[i]);
-        for (std::size_t bin = 0; bin < sum.size(); bin++) sum[bin] += keptFeeding[i][bin];
-    }
-    for (int i = 0; i < DecayChannel::ParticleCount; i++) {
-        kept.parent[i] = makeCurve(keptFeeding[i], DecayChannelNames[i]);
-        kept.daughter[i] = makeCurve(keptDaughter[i], DecayChannelNames[i]);
-        kept.particle[i] = makeCurve(keptParticle[i], DecayChannelNames[i]);
-    }
-    kept.initial = makeCurve(keptFeeding[DecayChannel::Initial], "initial");
-    kept.remainder = makeCurve(keptRemainder, "remain");
-    if (settings.channel[DecayChannel::Breakup]) kept.sumWithBreakup = makeCurve(sum, "sum with breakup");
-    std::vector<double> withoutBreakup = sum;
-    for (std::size_t bin = 0; bin < sum.size(); bin++) withoutBreakup[bin] -= keptDecay[DecayChannel::Breakup][bin];
-    kept.sum = makeCurve(withoutBreakup, "sum");
-    kept.decayThreshold_MeV = result.GetMinimumSeparationEnergy() + 0.0001;
-    kept.fissionBarrier_MeV = result.fissionBarrier;
+    if (result.residue <= 0 || result.GetMinimumSeparationEnergy() >= 0) return;
+    const double halfLife_s = GetHalfLife(result, 2);
+    if (HasValue(halfLife_s) && halfLife_s >= 1e-9) return;
+    int channel = 0;
+    for (int i = 1; i < DecayChannel::ParticleCount; i++)
+        if (result.separationEnergy[i] < result.separationEnergy[channel]) channel = i;
+    const Celement daughter = result.GetDaughter(channel);
+    if (daughter.GetN() >= task.lastN) coldDaughters[{daughter.GetZ(), daughter.GetN()}][channel] += result.residue;
+    result.decay[channel] += result.residue;
+    result.residue = 0;
+    result.residueFrom.fill(0);
 }
 
 // False when stopped.
@@ -366,37 +340,7 @@ ManagementAbrationAblation::ManagementAbrationAblation(const AblationTask& task,
         stopped = true;
         return;
     }
-    if (settings.avoidUnboundCS) PassOnShortLived(task.lastZ);
     WriteFiles(task, settings.fullCsFile != 0);
-}
-
-// Residues that only the Coulomb barrier holds together and that live less than 1 ns never reach a detector: they
-// become their daughters.
-void ManagementAbrationAblation::PassOnShortLived(int lastZ)
-{
-    for (AbraAbla& result : results) {
-        if (result.residue <= 0 || result.GetMinimumSeparationEnergy() >= 0) continue;
-        const double halfLife_s = GetHalfLife(result, 2);
-        if (HasValue(halfLife_s) && halfLife_s >= 1e-9) continue;
-        int channel = 0;
-        for (int i = 1; i < DecayChannel::ParticleCount; i++)
-            if (result.separationEnergy[i] < result.separationEnergy[channel]) channel = i;
-        const Celement daughter = result.GetDaughter(channel);
-        if (daughter.GetZ() < lastZ) continue;
-        const int place = index[static_cast<std::size_t>(daughter.GetZ()) * (MaxN + 1) + daughter.GetN()];
-        if (place < 0) continue;
-        const double moved = result.residue;
-        AbraAbla& target = results[place];
-        target.residue += moved;
-        target.incoming += moved;
-        target.feeding[channel] += moved;
-        target.residueFrom[channel] += moved;
-        result.residue = 0;
-        result.residueFrom.fill(0);
-        result.outgoing += moved;
-        result.decay[channel] += moved;
-        channelTotal[channel] += moved;
-    }
 }
 
 double ManagementAbrationAblation::GetCrossSection(int A, int Z) const
@@ -507,13 +451,18 @@ void AASettingsSnapshot::Store()
     masses = Masses().GetRevision();
 }
 
-bool AASettingsSnapshot::IsUnchanged() const
+bool AASettingsSnapshot::HasSameModels() const
 {
     const OptionRecord& options = Options();
     return barrierMode == options.FissionBarrierMode && barrierFactor == options.FissionBarrierFactor &&
-           fast == options.AA_fast && masses == Masses().GetRevision() && beam.IsSameNucleus(Projectile()) &&
-           beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) &&
-           evaporation == Settings().evaporation && breakup == static_cast<const BreakupOptions&>(options);
+           masses == Masses().GetRevision() && evaporation == Settings().evaporation &&
+           breakup == static_cast<const BreakupOptions&>(options);
+}
+
+bool AASettingsSnapshot::IsUnchanged() const
+{
+    return fast == Options().AA_fast && beam.IsSameNucleus(Projectile()) &&
+           beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) && HasSameModels();
 }
 
 CachedAblation& FragmentationRun()

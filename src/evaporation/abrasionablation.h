@@ -107,7 +107,6 @@ public:
 private:
     friend class Cascade;
     ManagementAbrationAblation() = default;
-    void PassOnShortLived(int lastZ);
     void WriteFiles(const AblationTask& task, bool detailed);
 
     bool stopped = false;
@@ -126,6 +125,7 @@ class AASettingsSnapshot {
 public:
     void Store();
     bool IsUnchanged() const;
+    bool HasSameModels() const;    // all that the decay of a given nucleus depends on
 
 private:
     Cproj beam;

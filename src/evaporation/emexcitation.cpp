@@ -87,13 +87,10 @@ struct PhotoAbsorption {
 
 const Celement& MainNucleus(const Compound& target) { return target.GetIngredient(target.GetMainIngredient()); }
 
-}
-
-double EMExcitation(double energy_MeV, const Celement& projectile, const Compound& target, double beamEnergy_MeVu,
-                    Resonance resonance)
+double GetExcitationOn(const Celement& target, double energy_MeV, const Celement& projectile, double beamEnergy_MeVu,
+                       Resonance resonance)
 {
-    if (energy_MeV < 1e-5 || beamEnergy_MeVu < 1e-5) return 0;
-    const PhotonSource::Numbers photons = PhotonSource(projectile, MainNucleus(target), beamEnergy_MeVu).Count(energy_MeV);
+    const PhotonSource::Numbers photons = PhotonSource(projectile, target, beamEnergy_MeVu).Count(energy_MeV);
     const PhotoAbsorption absorption(projectile);
     const double dipole = photons.E1 * absorption.Dipole(energy_MeV) / energy_MeV;
     const double isoscalar = photons.E2 * absorption.IsoscalarQuadrupole(energy_MeV) / energy_MeV;
@@ -105,6 +102,20 @@ double EMExcitation(double energy_MeV, const Celement& projectile, const Compoun
     case Resonance::Sum: return dipole + isoscalar + isovector;
     }
     return NoValue;
+}
+
+}
+
+double EMExcitation(double energy_MeV, const Celement& projectile, const Compound& target, double beamEnergy_MeVu,
+                    Resonance resonance)
+{
+    if (energy_MeV < 1e-5 || beamEnergy_MeVu < 1e-5) return 0;
+    double sum = 0;
+    for (int i = 0; i < Compound::MaxIngredients; i++)
+        if (target.IsIngredientUsed(i))
+            sum += target.GetComponentFraction(i) *
+                   GetExcitationOn(target.GetIngredient(i), energy_MeV, projectile, beamEnergy_MeVu, resonance);
+    return sum;
 }
 
 double VirtualPhotonNumber(double energy_MeV, const Celement& projectile, const Compound& target,

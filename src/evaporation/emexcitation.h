@@ -1,8 +1,8 @@
 #pragma once
 
 // Excitation of the projectile by the electric field of a target nucleus that it passes, and what becomes of it.
-// Bertulani and Baur, Phys. Rep. 163 (1988) 299. Energies in MeV, cross sections in mb; the target counts with its
-// main element.
+// Bertulani and Baur, Phys. Rep. 163 (1988) 299. Energies in MeV, cross sections in mb. These are means over the
+// atoms of the target; photon numbers are those of its main element.
 
 class Celement;
 class Compound;

@@ -11,14 +11,14 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-// Sharp sphere with the volume of the nucleus (fm).
+// Blocki et al., Ann. Phys. 105 (1977) 427
 double SharpRadius(int A)
 {
-    const double A13 = std::cbrt(static_cast<double>(A));
+    const double A13 = std::cbrt(static_cast<double>(std::max(A, 1)));
     return 1.28 * A13 - 0.76 + 0.8 / A13;
 }
+
+namespace {
 
 constexpr int CurvePoints = 400;
 constexpr int IntegrationSteps = 400;
@@ -82,8 +82,8 @@ void Fireball::Set(const Celement& projectile, const Celement& target, double en
     energy_MeVu = energy;
     scaled = scaleToReactions;
 
-    radiusProjectile_fm = SharpRadius(std::max(projectileA, 1));
-    radiusTarget_fm = SharpRadius(std::max(targetA, 1));
+    radiusProjectile_fm = SharpRadius(projectileA);
+    radiusTarget_fm = SharpRadius(targetA);
     radiusSum_fm = radiusProjectile_fm + radiusTarget_fm;
     const double reactions_mb =
         scaled ? TotalReactionCrossSection(projectileZ, projectileA, targetZ, targetA, energy_MeVu) : 0;

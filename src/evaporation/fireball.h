@@ -52,6 +52,9 @@ private:
     std::vector<double> surfaceExcess;
 };
 
+// Of a sphere with a sharp edge and the volume of the nucleus, fm.
+double SharpRadius(int A);
+
 // The geometries of the program, brought up to date by every call.
 Fireball& AbrasionGeometry();
 Fireball& VelocityGeometry();                // for fragment velocities and momentum widths

@@ -67,13 +67,13 @@ double ParticleEmission::Integrate(double available_MeV, double logParentDensity
     const double wholeWidth = 2 * (cells[k].centre_MeV - cells[k].low_MeV);
     const double fewer = k > 0 ? 1 - (1 - cells[k - 1].overNext) * (1 - part / wholeWidth) / 2 : 1;
     double sum = states * fewer * part / wholeWidth * GetFlux(available_MeV - middle);
-    if (steps) steps->push_back({available_MeV - middle, middle, sum});
+    if (steps) steps->push_back({available_MeV - middle, middle, sum, part});
 
     while (--k >= 0) {
         states *= cells[k].overNext;
         const double heat = cells[k].centre_MeV, weight = states * GetFlux(available_MeV - heat);
         sum += weight;
-        if (steps) steps->push_back({available_MeV - heat, heat, weight});
+        if (steps) steps->push_back({available_MeV - heat, heat, weight, 2 * (heat - cells[k].low_MeV)});
         if (weight < tail * sum) break;
     }
     if (!steps || !tunnels) return sum;

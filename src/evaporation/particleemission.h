@@ -12,6 +12,7 @@ struct EmissionStep {
     double particle_MeV;    // kinetic energy
     double heat_MeV;        // what the daughter keeps, besides its rotation
     double weight;
+    double width_MeV = 0;   // of the range
 };
 
 // What keeps a charged particle in the nucleus.

@@ -14,8 +14,6 @@
 
 namespace {
 
-double Radius_fm(double A) { return 1.28 * std::cbrt(A) - 0.76 + 0.8 / std::cbrt(A); }
-
 // Chance that so many nucleons drawn from the nucleus are these protons and neutrons.
 double DrawChance(const Celement& from, int protons, int neutrons)
 {
@@ -30,7 +28,7 @@ double GetMeanPickups(const Cproj& beam, const Celement& target)
     // A metre has 1e15 fm, so with 1e13 this time is 100 times too long. The stored rate Lambda is chosen for it.
     const double speed = BetaFromEnergy(beam.energy_MeVu) * 299792458 * 1e13;
     if (!(speed > 0)) return 0;
-    return std::max(Options().pickupLambda, 0.) * (Radius_fm(beam.GetA()) + Radius_fm(target.GetA())) / speed;
+    return std::max(Options().pickupLambda, 0.) * (SharpRadius(beam.GetA()) + SharpRadius(target.GetA())) / speed;
 }
 
 }    // namespace

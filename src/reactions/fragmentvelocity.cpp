@@ -55,7 +55,8 @@ double ShiftByPickup(double ratio, const Celement& projectile, const Celement& f
     constexpr double fermiMomentum_MeVc = 265;
     const int af = fragment.GetA();
     const int picked = std::max(fragment.GetZ() - projectile.GetZ(), 0) + std::max(fragment.GetN() - projectile.GetN(), 0);
-    if (picked == 0 || (Options().ChargeExchangePfaff && af == projectile.GetA())) return ratio;
+    if (!Options().pfaffPickup || picked == 0) return ratio;
+    if (Options().ChargeExchangePfaff && af == projectile.GetA()) return ratio;
     const double beta = BetaFromEnergy(energy), beamMomentum = MassUnit_MeV * beta * GammaFromEnergy(energy);
     if (!(beamMomentum > 0)) return ratio;
     const double factor = ((af - picked) * beamMomentum + picked * std::min(fermiMomentum_MeVc, beamMomentum)) /
@@ -73,6 +74,17 @@ bool GetResidue(const Celement& projectile, const Celement& target, const Celeme
     if (z < 0 || z > MaxZ || n < 0 || n > MaxN) return false;
     residue = Celement(z, n, -1, false);
     return true;
+}
+
+// No product is faster than that of a two-body reaction at 0 degrees, where the options say so.
+double LimitByTwoBody(double ratio, const Celement& projectile, const Celement& fragment, double energy,
+                      const Celement& target)
+{
+    Celement residue;
+    if (!Options().VelocityExceed || Options().mechanism != Mechanism::Fragmentation) return ratio;
+    if (!GetResidue(projectile, target, fragment, residue)) return ratio;
+    const double limit = TwoBodyVelocityRatio(energy, projectile, target, fragment, residue, 0);
+    return limit > 0 ? std::min(ratio, limit) : ratio;
 }
 
 Celement GetSlowedNucleus(const Celement& projectile, const Celement& fragment)
@@ -108,21 +120,23 @@ double FragmentVelocityRatio(const Celement& projectile, const Celement& fragmen
     if (method == CompoundVelocity || !(energy > 0)) return method == CompoundVelocity ? slowest : 1;
 
     const Celement target = material.GetIngredient(0);
-    Celement residue;
-    const bool hasResidue = GetResidue(projectile, target, fragment, residue);
-    double ratio;
+    double ratio = Options().V0;
     if (method == TwoBodyVelocity) {
-        const double angle = MradToDeg(BeamAxisOffset()[1]);
-        ratio = hasResidue ? TwoBodyVelocityRatio(energy, projectile, target, fragment, residue, angle) : Options().V0;
+        if (Celement residue; GetResidue(projectile, target, fragment, residue))
+            ratio = TwoBodyVelocityRatio(energy, projectile, target, fragment, residue, MradToDeg(BeamAxisOffset()[1]));
     } else {
         ratio = ByMethod(projectile, fragment, energy, method);
-        if (Options().pfaffPickup) ratio = ShiftByPickup(ratio, projectile, fragment, energy);
-        if (twoBodyLimit && Options().VelocityExceed && mechanism == Mechanism::Fragmentation && hasResidue) {
-            const double limit = TwoBodyVelocityRatio(energy, projectile, target, fragment, residue, 0);
-            if (limit > 0) ratio = std::min(ratio, limit);
-        }
+        // The convolution has moved its whole distribution already.
+        if (method != ConvolutionVelocity) ratio = ShiftByPickup(ratio, projectile, fragment, energy);
+        if (twoBodyLimit) ratio = LimitByTwoBody(ratio, projectile, fragment, energy, target);
     }
     return std::max(ratio, slowest);
+}
+
+double CorrectVelocityRatio(double ratio, const Celement& fragment, double energy)
+{
+    return LimitByTwoBody(ShiftByPickup(ratio, Projectile(), fragment, energy), Projectile(), fragment, energy,
+                          TargetMaterial().GetIngredient(0));
 }
 
 double FragmentVelocityRatioInTarget(const Celement& projectile, const Celement& fragment, double energy, bool isBeam)
@@ -142,12 +156,12 @@ double GetRamiMass(const Celement& projectile, const Celement& fragment)
 
 double RamiVelocityRatio(const Celement& fragment, double energy)
 {
-    return energy > 0 ? ByMethod(Projectile(), fragment, energy, RamiVelocity) : 1;
+    return FragmentVelocityRatio(Projectile(), fragment, energy, RamiVelocity, false, TargetMaterial());
 }
 
 double MorrisseyVelocityRatio(const Celement& projectile, const Celement& fragment, double energy)
 {
-    return energy > 0 ? ByMethod(projectile, fragment, energy, MorrisseyVelocity) : 1;
+    return FragmentVelocityRatio(projectile, fragment, energy, MorrisseyVelocity, false, TargetMaterial());
 }
 
 double TwoBodyVelocityRatio(double energy, const Celement& projectile, const Celement& target, const Celement& fragment,

@@ -21,8 +21,13 @@ double FragmentVelocityRatio(const Celement& projectile, const Celement& fragmen
 double FragmentVelocityRatioInTarget(const Celement& projectile, const Celement& fragment, double energy_MeVu,
                                      bool isBeam = false);
 
+// A model's velocity for a fragment of the beam, with the shift by picked-up nucleons and the two-body limit as the
+// options ask for them.
+double CorrectVelocityRatio(double ratio, const Celement& fragment, double energy_MeVu);
+
 // The mass whose new surface slows a fragment down in the model of Rami: its own, or that of its prefragment.
 double GetRamiMass(const Celement& projectile, const Celement& fragment);
+// By one method in the production target, without the two-body limit.
 double RamiVelocityRatio(const Celement& fragment, double energy_MeVu);
 double MorrisseyVelocityRatio(const Celement& projectile, const Celement& fragment, double energy_MeVu);
 double TwoBodyVelocityRatio(double energy_MeVu, const Celement& projectile, const Celement& target,

@@ -13,12 +13,14 @@
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
+#include "nucdata/momentumconversion.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
+#include "reactions/fragmentvelocity.h"
 
 namespace {
 
@@ -78,7 +80,9 @@ ConvolutionShape GetConvolutionShape(const Celement& fragment, double energy, in
     double width = options.SigmaConvol;
     for (const int which : {0, 1}) width = MomentumWidthCorrection(which, width, true);
     const double gamma = GammaFromEnergy(energy);
-    const double start = std::max(energy - options.ShiftConv[mode] * es / mass, 1e-5);
+    double start = std::max(energy - options.ShiftConv[mode] * es / mass, 1e-5);
+    if (const double beta = BetaFromEnergy(energy); beta > 0)
+        start = ScaleEnergyByVelocity(energy, CorrectVelocityRatio(BetaFromEnergy(start) / beta, fragment, energy));
     return {MomentumFromEnergyMass(fragment.GetNuclearMass(), start), std::max(gamma * width * StatisticalFactor(ap, af), 1e-3),
             std::max(gamma * options.CoefConv[mode] * std::sqrt(mass * es) * af / mass, 1e-3)};
 }

@@ -94,11 +94,12 @@ AblationTask MakeFusionEvaporation()
 // The yields are those of the mean of the compound nuclei over the target. False when the user stopped it.
 bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* monitor)
 {
-    FusionCompound().Set(Projectile(), TargetMaterial());
+    const Compound& target = TargetMaterial();
+    FusionCompound().Set(Projectile(), target);
     if (!DecayCompoundAtTargetDepths(monitor)) return false;
     yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
     yields->SetExcitationEnergy(GetTargetDepthAverage(11));
-    yields->SetCrossSection(GetTargetDepthAverage(1));
+    yields->SetCrossSection(target.GetComponentFraction(target.GetMainIngredient()) * GetTargetDepthAverage(1));
     return yields->ComputeZNYields(2, 200, monitor);
 }
 

@@ -8,6 +8,7 @@ struct RunMonitor;
 
 // Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again
 // when its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
+// All are means over the atoms of the target, as the rates count them: in PbS half of the atoms make no nobelium.
 
 double AbrasionAblationCrossSection(User* owner, int z, int a);
 double FusionResidueCrossSection(User* owner, int z, int a);

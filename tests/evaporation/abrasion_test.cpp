@@ -9,7 +9,7 @@
 namespace {
 constexpr double pi = 3.14159265358979;
 
-double SharpRadius(double A) { return 1.28 * std::cbrt(A) - 0.76 + 0.8 / std::cbrt(A); }
+double RadiusByHand(double A) { return 1.28 * std::cbrt(A) - 0.76 + 0.8 / std::cbrt(A); }
 }
 
 // A hole drilled straight through the middle of a sphere has a volume known since Archimedes.
@@ -17,7 +17,7 @@ TEST(Abrasion, CentralCollisionDrillsAHole)
 {
     Fireball geometry;
     geometry.Set(Celement(92, 146), Celement(4, 5), 500, false);
-    const double hole = SharpRadius(9) / SharpRadius(238);
+    const double hole = RadiusByHand(9) / RadiusByHand(238);
     const double remaining = 238 * std::pow(1 - hole * hole, 1.5);
     EXPECT_NEAR(geometry.GetImpactParameter(remaining + 0.3), 0.5, 0.5);
     EXPECT_EQ(geometry.GetImpactParameter(remaining - 0.3), -1) << "no collision leaves fewer nucleons";
@@ -150,6 +150,6 @@ TEST_F(BeamOnTarget, GeometryFollowsBeamAndTarget)
     SetBeam(92, 146, 1000);
     EXPECT_GT(AbrasionGeometry().GetMaxImpactParameter(), before * 1.3);
     Settings().evaporation.geomAACorrection = 0;
-    EXPECT_NEAR(AbrasionGeometry().GetMaxImpactParameter(), SharpRadius(238) + SharpRadius(9), 1e-6);
+    EXPECT_NEAR(AbrasionGeometry().GetMaxImpactParameter(), RadiusByHand(238) + RadiusByHand(9), 1e-6);
     EXPECT_EQ(AbrasionGeometry().GetProjectileA(), 238);
 }

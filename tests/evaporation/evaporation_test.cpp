@@ -268,6 +268,41 @@ TEST_F(BeamOnTarget, SpectraOfTheKeptNucleus)
     EXPECT_FALSE(run.GetKept()->parent[DecayChannel::TwoNeutrons].has_value()) << "a closed channel has no spectrum";
 }
 
+// After several emissions the excitation energies of a nucleus form one hump, and those of its neutrons too.
+TEST_F(BeamOnTarget, SpectraOfTheKeptNucleusAreNoCombs)
+{
+    AblationTask task;
+    task.initial = Celement(85, 120);
+    task.lower_MeV = 71, task.upper_MeV = 74;
+    task.kept = Celement(85, 115);
+    const ManagementAbrationAblation run(task);
+    const KeptDistributions& kept = *run.GetKept();
+    for (const auto& curve : {kept.sum, kept.daughter[DecayChannel::Neutron], kept.particle[DecayChannel::Neutron]}) {
+        double upAndDown = 0, highest = 0;
+        for (int i = 0; i <= curve->GetLastIndex(); i++) {
+            upAndDown += std::abs(curve->GetValueAt(i) - (i > 0 ? curve->GetValueAt(i - 1) : 0));
+            highest = std::max(highest, curve->GetValueAt(i));
+        }
+        EXPECT_NEAR(upAndDown / highest, 2, 0.4);
+    }
+    EXPECT_NEAR(kept.remainder->Integral() / run.GetCrossSection(200, 85), 1, 0.1);
+}
+
+// 69Br, 39Sc and 8Be fall apart at once, also when the run ends at their element.
+TEST_F(BeamOnTarget, ShortLivedResiduesDoNotDependOnTheLastElement)
+{
+    SetBeam(36, 42, 345);
+    const ManagementAbrationAblation all = Fragment(1);
+    for (const auto& [Z, A] : {std::pair(35, 69), {21, 39}, {4, 8}}) {
+        const ManagementAbrationAblation part = Fragment(Z);
+        ASSERT_TRUE(part.FindResult(Z, A - Z));
+        EXPECT_EQ(part.GetCrossSection(A, Z), 0) << Z;
+        EXPECT_NEAR(part.GetCrossSection(A + 2, Z) / all.GetCrossSection(A + 2, Z), 1, 1e-3) << Z;
+    }
+    // A cold one becomes a daughter that nothing else makes.
+    EXPECT_NEAR(Evaporate(21, 18, 0).GetCrossSection(38, 20) / Evaporate(21, 18, 0).GetTotalInitial(), 1, 1e-9);
+}
+
 TEST_F(BeamOnTarget, InitialSetFromAFile)
 {
     std::filesystem::create_directories(Paths().crossSectionDir);

@@ -61,6 +61,31 @@ TEST_F(Fragment, ConvolutionDistributionMatchesItsResult)
     EXPECT_GT(result.leftWidth, result.rightWidth) << "friction makes a tail to low momenta";
 }
 
+// The line is tuned by the velocity ratio and transmits the distribution; the dialog shows the single models.
+TEST_F(Fragment, EveryModelKnowsPickupAndTheCentreOfMass)
+{
+    SetBeam(20, 28, 60);
+    const Celement pickup(20, 29);
+    const double beta = BetaFromEnergy(60);
+    const auto meanRatio = [&] {
+        return BetaFromMomentum(pickup, FragmentMomentumDistribution(pickup, 60).GetMean()) / beta;
+    };
+    // 9Be(48Ca, 49Ca)8Be with Q = 3.5 MeV
+    Options().velocityMethod = ConvolutionVelocity;
+    EXPECT_NEAR(meanRatio(), 0.9909, 5e-4);
+    EXPECT_NEAR(FragmentVelocityRatioInTarget(Projectile(), pickup, 60), meanRatio(), 2e-4);
+
+    // One of 49 nucleons has 265 MeV/c instead of 339.7: beta gamma falls by 0.449 %, beta by 0.396 %.
+    Options().VelocityExceed = 0;
+    EXPECT_NEAR(meanRatio(), 0.9960, 5e-4);
+    EXPECT_NEAR(FragmentVelocityRatioInTarget(Projectile(), pickup, 60), meanRatio(), 2e-4);
+    EXPECT_NEAR(MorrisseyVelocityRatio(Projectile(), pickup, 60), 0.9960, 1e-4);
+    EXPECT_NEAR(RamiVelocityRatio(pickup, 60), 0.9960, 6e-4);
+
+    SetBeam(18, 18, 10);    // Morrissey's formula alone gives 0.28
+    EXPECT_NEAR(MorrisseyVelocityRatio(Projectile(), Celement(9, 10), 10), 36. / 45, 1e-3);
+}
+
 // Seen from the beam, light fragments of 48Ca are as fast as the heavy ones of the same distance from half its mass.
 TEST_F(Fragment, SymmetricVelocities)
 {

@@ -101,6 +101,8 @@ TEST_F(Fusion, FormationProbability)
     calcium.SetEnergy(5);
     EXPECT_LT(calcium.formationProbability, 0.935);
     EXPECT_GT(calcium.formationProbability, 0);
+    calcium.SetEnergy(3);
+    EXPECT_LT(calcium.formationProbability, 1e-3) << "where nothing is captured: not that of the energy before";
 }
 
 TEST_F(Fusion, GrazingBelowTheBarrier)

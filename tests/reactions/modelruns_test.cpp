@@ -112,6 +112,24 @@ TEST_F(ModelRuns, FusionFission)
     EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
 }
 
+// Rates multiply with all atoms of the target. Sulfur makes no nobelium, and its field excites (16/82)^2 of what lead does.
+TEST_F(ModelRuns, OnlyTheHeavyAtomsOfACompoundCount)
+{
+    const struct { int mechanism, beamZ, beamN; double energy_MeVu; int Z, A; double ratio, tolerance; } cases[] = {
+        {Mechanism::FusionResidue, 20, 28, 4.55, 102, 254, 0.5, 0.005},
+        {Mechanism::FusionFission, 20, 28, 5, 50, 124, 0.5, 0.005},
+        {Mechanism::CoulombFission, 92, 146, 750, 54, 136, 0.525, 0.015}};
+    for (const auto& c : cases) {
+        Options().mechanism = c.mechanism;
+        SetBeam(c.beamZ, c.beamN, c.energy_MeVu);
+        SetTarget(82, 208, 0.001);
+        const double metal = CrossSections().CrossSection(c.Z, c.A);
+        target.SetMixture().SetIngredientUsed(1, true);
+        target.SetIngredientZ(1, 16);
+        EXPECT_NEAR(CrossSections().CrossSection(c.Z, c.A) / metal, c.ratio, c.tolerance) << c.mechanism;
+    }
+}
+
 // The beam loses energy in the target, so it fuses less at the back, and residues from the front lose more.
 TEST_F(ModelRuns, FusionAtTargetDepths)
 {

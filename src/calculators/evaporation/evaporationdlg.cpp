@@ -103,7 +103,7 @@ void TEvaporationDlg::Invalidate()
 // Beam, target and models can be changed while this window is open.
 bool TEvaporationDlg::IsOutdated() const
 {
-    return mode == Fragmentation ? !run->experiment.IsUnchanged() : run->settings != Settings().evaporation;
+    return mode == Fragmentation ? !run->experiment.IsUnchanged() : !run->experiment.HasSameModels();
 }
 
 void TEvaporationDlg::Refresh()
@@ -148,7 +148,8 @@ void TEvaporationDlg::CmSettings()
     hide();
     Celement shown = nucleus;
     if (TApfDlg(Outside(), shown, mode == Fragmentation ? TApfDlg::Full : TApfDlg::EvaporationOnly).exec())
-        Invalidate();
+        run.reset();
+    Refresh();    // also after Cancel: what was accepted in a dialog behind that one stays
     show();
     activateWindow();
 }
@@ -225,7 +226,7 @@ void TEvaporationDlg::CmCalculate()
     if (results.WasStopped()) {
         user.Show(Box::Note, "The calculation was stopped, there are no results.", AttentionCaption);
     } else if (TellProblem(user, results.GetProblem())) {
-        run = Run{std::move(results), EvaporationCaption(task, statistics), nucleus, {}, Settings().evaporation};
+        run = Run{std::move(results), EvaporationCaption(task, statistics), nucleus, {}};
         run->experiment.Store();
     }
     Refresh();

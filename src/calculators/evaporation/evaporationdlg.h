@@ -64,7 +64,6 @@ private:
         EvaporationCaption caption;
         Celement kept;
         AASettingsSnapshot experiment;
-        EvaporationSettings settings;
     };
 
     int mode, shape = 0;

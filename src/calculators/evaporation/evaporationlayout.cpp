@@ -5,6 +5,7 @@
 #include "calculators/evaporation/decaychannelanalysisdlg.h"
 #include "calculators/figures.h"
 #include "dialogs/models/modeldialog.h"
+#include "nucdata/decay/fissionbarrier.h"
 #include "reactions/epax.h"
 #include "windows/lists/listwin.h"
 
@@ -204,7 +205,7 @@ void TEvaporationDlg::ShowNucleusResult(const AbraAbla& result)
         if (energy_MeV < SCelement::NoThreshold) SetNumber(id, "%.2f", energy_MeV);
     };
     showThreshold(Threshold, result.GetEnergyThreshold(false));
-    showThreshold(FissionBarrierAt0, result.fissionBarrier);
+    if (HasFissionBarrier(result)) showThreshold(FissionBarrierAt0, result.fissionBarrier);
     showThreshold(Separation, result.GetMinimumSeparationEnergy());
     Show(Warning, result.GetEnergyThreshold(IsOn(DecayChannel::Fission)) < 0);
 }

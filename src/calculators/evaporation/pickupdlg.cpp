@@ -2,6 +2,7 @@
 
 #include "calculators/figures.h"
 #include "dialogs/models/crosssections/plotcsfile.h"
+#include "dialogs/models/evaporation/evapcalcfiledlg.h"
 #include "dialogs/models/modeldialog.h"
 #include "evaporation/initialsetstatistics.h"
 #include "evaporation/pickupmodel.h"
@@ -14,8 +15,6 @@
 #include "windows/lists/listwin.h"
 
 #include <QtWidgets>
-
-static std::string GetSetPath() { return AbsolutePath(Paths().evaporationInitialFile, Paths().crossSectionDir); }
 
 TPickupDlg::TPickupDlg(Host host)
     : Dialog(host, "File with initial settings for the Evaporation calculator  (CSEV)"),
@@ -60,10 +59,10 @@ TPickupDlg::TPickupDlg(Host host)
     Tint(this, {195, 195, 200}, {40, 0, 0});
 
     On(Save, &TPickupDlg::CmSave);
-    On(View, [this] { ShowTextFile(Here(), GetSetPath()); });
+    On(View, [this] { ShowTextFile(Here(), GetInitialSetPath()); });
     for (int id : {PlotCrossSections, PlotEnergies})
         On(id, [=, this] {
-            PlotInitialSet(Here(), GetSetPath(),
+            PlotInitialSet(Here(), GetInitialSetPath(),
                            id == PlotEnergies ? CSfileMode::WithExcitation : CSfileMode::CrossSections,
                            ProjectileMark::On);
         });
@@ -123,7 +122,7 @@ void TPickupDlg::Refresh()
 void TPickupDlg::CmSave()
 {
     const std::string& directory = Paths().crossSectionDir;
-    const std::string path = user.SaveName("EvapCS files (*.csev)|*.csev", written ? GetSetPath() : directory);
+    const std::string path = user.SaveName("EvapCS files (*.csev)|*.csev", written ? GetInitialSetPath() : directory);
     if (path.empty()) {
         written = false;
     } else if (WriteWholeFile(path, text)) {

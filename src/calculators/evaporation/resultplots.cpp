@@ -55,6 +55,7 @@ TMyPlot& AddSpectra(Plot& plot, PanePlace place, const char* title, const char* 
     for (const Curve& curve : curves)
         if (const double peak = std::ranges::max(curve.y); peak > 0) peaks.Include(peak);
     if (peaks.IsEmpty()) peaks = {1, 1};
+    peaks.low = std::max(peaks.low, 1e-9 * peaks.high);    // a cold nucleus breaks up once in 1e30 times
     const double highest_MeV = std::max(GetXRange(curves).high, 0.1);
 
     TMyPlot& pane = plot.AddPane(place);

@@ -23,7 +23,7 @@ TFusionCalcDlg::TFusionCalcDlg(Host host) : FusionDialog(host, "Fusion-Residue c
     Open({{Group("Energies", energies)},
           {Group("Residue", {EnergyRow(FusionEnergy::ResiduePerNucleon),
                              {"Corresponding ion charge state", Figure(Label(Charge)), Gap()},
-                             {SlowIonNote}})},
+                             {Label(ChargeWarning)}})},
           {"Calculations suppose the target thickness is negligibly small"},
           {"If the stripper thickness is not equal to 0 then the stripper\n"
            "material is used to calculate a residue charge state"}});
@@ -67,4 +67,6 @@ void TFusionCalcDlg::Update()
         if (i != selected) ShowFigure(*this, FirstEnergy + i, Quantities[i].format, energies.values[i]);
     ShowFigure(*this, CrossSection, "%.1f", energies.crossSection_mb);
     ShowFigure(*this, Charge, "%.2f", energies.residueCharge);
+    const std::string warning = GetChargeModelWarning(energies.values[FusionEnergy::ResiduePerNucleon]);
+    SetText(ChargeWarning, warning.empty() ? "\n" : warning);    // its two lines keep their place
 }

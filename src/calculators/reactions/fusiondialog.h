@@ -7,12 +7,9 @@ class ThinTargetFusion;
 // Base of the two windows about the fusion of beam and target: the reaction at their top, and "Quit".
 class FusionDialog : public Dialog {
 public:
-    enum { Reaction = 7500, QValue, Barrier, Radius };
+    enum { Reaction = 7500, QValue, Barrier, Radius, ChargeWarning };
 
 protected:
-    static constexpr const char* SlowIonNote =
-        "Charge-state models 0 and 3 give far too high charges\nbelow 15 MeV/u; model 5 is for slow ions";
-
     using Dialog::Dialog;
     void Open(QList<Row> rows);
     void ShowReaction(const ThinTargetFusion& fusion, double beam_MeVu, double radius_fm);

@@ -35,7 +35,7 @@ TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information
           {"All fusion characteristics are calculated with BASS-model"},
           {Group("for setting residue after the stripper",
                  {range("Energy diapason (MeV/u)", ResidueEnergy),
-                  range("Corresponding ion charge state", ResidueCharge), {SlowIonNote}})},
+                  range("Corresponding ion charge state", ResidueCharge), {Label(ChargeWarning)}})},
           {Beside({Button(PlotFunction, "Plot the excitation function", "plot"),
                    Button(Calculator, "Fusion-Residue calculator", "calculator")})}});
     On(PlotFunction, [this] { commands.Run(ExcitationFunctionCommand); });
@@ -46,6 +46,10 @@ TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information
     ShowReaction(fusion, Projectile().energy_MeVu, fusion.GetCompound().GetFusionRadius());
     const bool decayed = DecayCompoundAtTargetDepths(user.Watch("Decay of the compound nucleus").get());
     ShowDepths(decayed);
+    const auto& depths = FusionDepthTable();
+    SetText(ChargeWarning,
+            GetChargeModelWarning(std::max(depths.front().residueEnergy_MeVu, depths.back().residueEnergy_MeVu)));
+    Show(ChargeWarning, !Text(ChargeWarning).empty());
     if (!decayed)
         user.Show(Box::Note, "The calculation was stopped: there are no cross sections of fission and break-up.",
                   AttentionCaption);

@@ -263,9 +263,11 @@ double GroundStateShellEnergy(int Z, int N)
 
 double Fissility(int A, int Z) { return A > 0 ? 0.019655 * Z * Z / A / AsymmetryFactor(A, Z) : 0; }
 
+static constexpr int LightestBarfitZ = 19;
+
 BarfitResult BarFitBarrier(int Z, int A, double L)
 {
-    if (Z < 19) return {100, 0};
+    if (Z < LightestBarfitZ) return {100, 0};
     if (!IsBarfitRange(Z, A, 0)) return {FisRotBarrier(A, Z, L), 0};
     const double z = Z / 100.0, a = A / 400.0;
     const double B0 = std::max(LegendreSum(BarrierCoefficients, z, a), 0.0);
@@ -360,4 +362,12 @@ double FissionBarrier(int A, int Z, double L, double factor, int model)
 double FissionBarrierOf(const Celement& nucleus, double L, double factor, int model)
 {
     return FissionBarrier(nucleus.GetA(), nucleus.GetZ(), L, factor, model);
+}
+
+bool HasFissionBarrier(const Celement& nucleus, int model)
+{
+    if (model < 0 || model >= BarrierModelCount) model = Options().FissionBarrierMode;
+    const BarrierModel kind = static_cast<BarrierModel>(model);
+    return nucleus.GetZ() >= LightestBarfitZ || (kind != BarrierModel::Barfit && kind != BarrierModel::Empirical) ||
+           HasValue(FindTableBarrier(nucleus.GetA(), nucleus.GetZ(), model));
 }

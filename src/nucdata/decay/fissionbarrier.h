@@ -20,6 +20,8 @@ extern const char* const FissionBarrierModelNames[BarrierModelCount];    // shor
 // A negative factor or model takes the one of the options. Tables that the user has for models 3 to 6 come first.
 double FissionBarrier(int A, int Z, double L = 0, double factor = -1, int model = -1);
 double FissionBarrierOf(const Celement& nucleus, double L = 0, double factor = -1, int model = -1);
+// Barfit knows no elements below potassium. Their barrier is a high number that only keeps them from fissioning.
+bool HasFissionBarrier(const Celement& nucleus, int model = -1);
 
 // Macroscopic barriers without shell effects.
 struct BarfitResult {

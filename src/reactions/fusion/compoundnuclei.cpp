@@ -64,9 +64,10 @@ AblationTask MakeFusionInTarget()
 
     const double thickness = target.GetEntry3(), front = beam.energy_MeVu;
     const double back = GetEnergyAfterLayer(beam, front, target, thickness);
+    const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
     const auto addSlice = [&](double energy_MeVu, double share) {
         reaction.SetEnergy(energy_MeVu);
-        nuclei.Add(share * reaction.fusion.crossSection_mb * reaction.formationProbability);
+        nuclei.Add(atomShare * share * reaction.fusion.crossSection_mb * reaction.formationProbability);
     };
     if ((front - back) * reaction.reducedMass_u < 1e-3) {
         addSlice(front, 1);

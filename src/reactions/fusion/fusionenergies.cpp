@@ -3,6 +3,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "platform/novalue.h"
+#include "platform/options.h"
 #include "platform/text.h"
 
 ThinTargetFusion::ThinTargetFusion() : compound(Projectile(), setup.target)
@@ -55,4 +56,21 @@ std::string ThinTargetFusion::GetLine(double beam_MeVu) const
     return Format("%s(%s MeV/u) + %s -> %s *  -> %s", setup.projectile.GetName().c_str(),
                   beam_MeVu > 0 ? Format("%.1f", beam_MeVu).c_str() : "0", setup.target.BuildFormula().c_str(),
                   compound.GetName().c_str(), setup.residue.GetName().c_str());
+}
+
+std::string GetChargeModelWarning(double energy_MeVu)
+{
+    // Models 3 and 4 leave slow ions to models 0 and 1.
+    constexpr double any = 1e9;
+    constexpr struct {
+        double lowest_MeVu, highest_MeVu;
+    } ranges[] = {{15, any}, {5, any}, {0, 5}, {15, any}, {5, any}, {0, 15}};
+    const int model = Options().chargeModel;
+    if (!(energy_MeVu > 0) || model < 0 || model >= std::ssize(ranges)) return "";
+    const auto [lowest, highest] = ranges[model];
+    if (energy_MeVu < lowest)
+        return Format("Charge-state model %d holds only above %g MeV/u;\nmodel 5 is for slow ions", model, lowest);
+    if (energy_MeVu > highest)
+        return Format("Charge-state model %d holds only below %g MeV/u;\nthis residue is faster", model, highest);
+    return "";
 }

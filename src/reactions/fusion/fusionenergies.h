@@ -38,3 +38,6 @@ private:
     FusionSetup setup;
     C_fusion_compound compound;
 };
+
+// A warning in two lines when the charge-state model of the options is not made for ions of this energy; otherwise "".
+std::string GetChargeModelWarning(double energy_MeVu);

@@ -3,7 +3,9 @@
 #include "calculators/calculatorsetup.h"
 #include "calculators/evaporation/decaychannelanalysisdlg.h"
 #include "calculators/evaporation/pickupdlg.h"
+#include "dialogs/models/evaporation/apfdlg.h"
 #include "dialogs/models/evaporation/evapcalcfiledlg.h"
+#include "dialogs/models/evaporation/fissionbarrierdlg.h"
 #include "platform/files.h"
 #include "windows/lists/listwin.h"
 
@@ -97,6 +99,69 @@ TEST_F(EvaporationCalculator, CompoundNucleusWithItsPlots)
     EXPECT_EQ(SavedText(), before);
 }
 
+TEST_F(EvaporationCalculator, AnotherInitialNucleus)
+{
+    SetFusion();
+    const std::string before = SavedText();
+    D dialog(host);
+    Press(dialog, D::Calculate);
+    for (const int answer : {Dialog::Cancel, Dialog::Ok}) {
+        NextDialog<TCNSDlg>([&](TCNSDlg& chooser) {
+            EXPECT_EQ(chooser.Text(TCNSDlg::MassNumber) + chooser.Text(TCNSDlg::Element), "164Er");
+            Type(chooser, TCNSDlg::MassNumber, "165");
+            Press(chooser, answer);
+        });
+        Press(dialog, D::ChooseInitial);
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_EQ(IsGrey(dialog, D::Calculate), answer == Dialog::Cancel) << "the results stay or go";
+    }
+    EXPECT_EQ(dialog.Text(D::InitialName) + " " + dialog.Text(D::FileName), "165Er f165Er.kcs");
+    Press(dialog, D::Calculate);
+    Type(dialog, D::MassNumber, "165");
+    EXPECT_NEAR(dialog.Number(D::DaughterSum) / dialog.Number(D::TotalInitial), 1, 0.01);
+    EXPECT_EQ(SavedText(), before);
+}
+
+TEST_F(EvaporationCalculator, ResultsFollowTheEvaporationSettings)
+{
+    SetFusion();
+    D dialog(host);
+    const auto edit = [&](std::function<void(TApfDlg&)> change) {
+        if (!IsGrey(dialog, D::Calculate)) Press(dialog, D::Calculate);
+        NextDialog<TApfDlg>(change);
+        Press(dialog, D::EvaporationOptions);
+        EXPECT_TRUE(dialog.isVisible());
+        return IsGrey(dialog, D::Calculate) ? "kept" : "dropped";
+    };
+    EXPECT_STREQ(edit([](TApfDlg& settings) {
+        EXPECT_FALSE(settings.Has(TApfDlg::Modify)) << "a compound nucleus has no prefragment";
+        Type(settings, TApfDlg::Beta, "5");
+        Press(settings, Dialog::Cancel);
+    }), "kept");
+
+    const double barrier_MeV = dialog.Number(D::FissionBarrierAt0);
+    EXPECT_STREQ(edit([](TApfDlg& settings) {
+        NextDialog<TFissionBarrierDlg>([](TFissionBarrierDlg& barrier) {
+            Type(barrier, TFissionBarrierDlg::Factor, "0.5");
+            Press(barrier, Dialog::Ok);
+        });
+        Press(settings, TApfDlg::BarrierSettings);
+        Press(settings, Dialog::Cancel);
+    }), "dropped");
+    Press(dialog, D::Calculate);
+    EXPECT_LT(dialog.Number(D::FissionBarrierAt0), 0.6 * barrier_MeV);
+
+    EXPECT_STREQ(edit([](TApfDlg& settings) {
+        Press(settings, TApfDlg::Debugging);
+        for (int channel : {DecayChannel::Deuteron, DecayChannel::Fission}) Press(settings, TApfDlg::Channel + channel);
+        Press(settings, Dialog::Ok);
+    }), "dropped");
+    Press(dialog, D::Calculate);
+    EXPECT_GT(dialog.Number(int(D::SumRow) + DecayChannel::Deuteron), 0);
+    EXPECT_FALSE(IsShown(dialog, int(D::SumRow) + DecayChannel::Fission));
+    EXPECT_TRUE(IsGrey(dialog, Map(EvaporationMap::Fission)));
+}
+
 TEST_F(EvaporationCalculator, StoppedOrUnwrittenIsNotCalculated)
 {
     D dialog(host);
@@ -120,6 +185,7 @@ TEST_F(EvaporationCalculator, FragmentationAndItsPrefragments)
     Press(dialog, D::Calculate);
     const double whole_mb = dialog.Number(D::FinalCrossSection);
     EXPECT_NEAR(std::log10(dialog.Number(D::Epax) / whole_mb), 0, 1.5);
+    EXPECT_EQ(dialog.Text(D::FissionBarrierAt0), " ") << "Barfit knows no sulfur";
     const Plot& plot = PlotOf(dialog, D::PrefragmentPlot);
     EXPECT_NEAR(SumOf(plot) / whole_mb, 1, 0.05);
     EXPECT_EQ(std::get<CellMap>(plot.panes[0].content).cells.size(), 15u);

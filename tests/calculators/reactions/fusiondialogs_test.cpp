@@ -85,6 +85,26 @@ TEST_F(FusionDialogs, InformationWindow)
     EXPECT_TRUE(IsShown(stopped, D::CellOf(D::Capture, 1)));
 }
 
+// 254No leaves with 0.16 MeV/u.
+TEST_F(FusionDialogs, WarnOfAChargeModelOnlyOutsideItsRange)
+{
+    const std::pair<int, const char*> cases[] = {
+        {0, "model 0 holds only above 15"}, {4, "model 4 holds only above 5"}, {2, ""}, {5, ""}};
+    for (const auto& [model, warning] : cases) {
+        Options().chargeModel = model;
+        for (const std::string& text : {TFusionCalcDlg(host).Text(FusionDialog::ChargeWarning),
+                                        TFusionInfDlg(host).Text(FusionDialog::ChargeWarning)}) {
+            EXPECT_THAT(text, testing::HasSubstr(warning));
+            EXPECT_EQ(text.size() > 1, *warning != 0) << model;
+        }
+    }
+    SetReaction(92, 238, 24, 6, 12);    // inverse kinematics
+    TFusionCalcDlg fast(host);
+    EXPECT_THAT(fast.Text(FusionDialog::ChargeWarning), testing::HasSubstr("model 5 holds only below 15"));
+    Type(fast, TFusionCalcDlg::FirstEnergy, "6");
+    EXPECT_EQ(fast.Text(FusionDialog::ChargeWarning), "\n");
+}
+
 TEST_F(FusionDialogs, Characteristics)
 {
     using D = T_REACTION_CHARACTERISTICS_Dlg;

@@ -79,12 +79,13 @@ QWidget* TApfExDlg::ParametrisedBox()
 {
     const char* const meanTerms[] = {"", "× d<sub>abr</sub>", "× d<sub>abr</sub>²"};
     const char* const widthTerms[] = {"", "× d<sub>abr</sub><sup>1/2</sup>", "× d<sub>abr</sub>"};
-    QList<Row> rows = {{Formula("&lt;E*&gt; (MeV), the sum of"), "", Formula("σ (MeV), the sum of")}};
+    const auto term = [this](int id, double& value, const char* factor) {
+        return Beside({LiveNumber(id, Signed, "%.7f", value), Formula(factor)});
+    };
+    QList<Row> rows = {{Formula("&lt;E*&gt; (MeV), the sum of"), Formula("σ (MeV), the sum of")}};
     for (int i = 0; i < 3; ++i)
-        rows << Row{LiveNumber(MeanCoefficient + i, Signed, "%.7f", settings.excitation.sets[2][i]),
-                    Formula(meanTerms[i]),
-                    LiveNumber(WidthCoefficient + i, Signed, "%.7f", settings.excitation.sets[3][i]),
-                    Formula(widthTerms[i])};
+        rows << Row{term(MeanCoefficient + i, settings.excitation.sets[2][i], meanTerms[i]),
+                    term(WidthCoefficient + i, settings.excitation.sets[3][i], widthTerms[i])};
     return Group("C. Parametrized Gaussian distribution", rows << ResultRow(MeanC, WidthC));
 }
 

@@ -1,6 +1,7 @@
 #include "dialogs/models/evaporation/evapcalcfiledlg.h"
 
 #include "dialogs/models/crosssections/plotcsfile.h"
+#include "dialogs/models/modeldialog.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -15,7 +16,7 @@ bool& RenameEvaporationOutput()
     return rename;
 }
 
-static std::string GetInitialSetPath() { return AbsolutePath(Paths().evaporationInitialFile, Paths().crossSectionDir); }
+std::string GetInitialSetPath() { return AbsolutePath(Paths().evaporationInitialFile, Paths().crossSectionDir); }
 
 // A file of another kind has a problem in every line.
 static std::string ShortenProblems(const std::string& problems)
@@ -52,7 +53,7 @@ TEvapCalcFileDlg::TEvapCalcFileDlg(Host host, InitialSetStatistics& statistics)
     On(Browse, &TEvapCalcFileDlg::CmBrowse);
     On(View, [this] { ShowTextFile(Here(), GetInitialSetPath()); });
     On(Plot2D, [this] { PlotInitialSet(Here(), GetInitialSetPath(), CSfileMode::CrossSections, ProjectileMark::On); });
-    connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
     ReadStatistics();
 }
 

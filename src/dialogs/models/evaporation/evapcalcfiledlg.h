@@ -21,5 +21,7 @@ private:
     bool fileRead = false;
 };
 
+std::string GetInitialSetPath();    // of that file, absolute
+
 // Whether the calculator names its output files after the initial set.
 bool& RenameEvaporationOutput();

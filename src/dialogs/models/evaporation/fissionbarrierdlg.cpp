@@ -37,7 +37,9 @@ TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
 void TFissionBarrierDlg::Recalculate()
 {
     const auto show = [this](int id, int model) {
-        SetText(id, isotopeCode < 0 ? "-" : Format("%.2f MeV", FissionBarrierOf(nucleus, 0, -1, model)));
+        if (isotopeCode < 0) SetText(id, "-");
+        else if (!HasFissionBarrier(nucleus, model)) SetText(id, "no fission");
+        else SetText(id, Format("%.2f MeV", FissionBarrierOf(nucleus, 0, -1, model)));
     };
     for (int model = 0; model < BarrierModelCount; ++model) show(ModelBarrier + model, model);
     show(Barrier, Options().FissionBarrierMode);

@@ -2,5 +2,5 @@
 
 #include "ui/commands.h"
 
-// The dialogs of fission for those of the mechanisms and for the set-up pane; the plot of electromagnetic excitation.
+// The dialog of abrasion-fission for the set-up pane, and the plot of electromagnetic excitation.
 void BindFissionCommands(Host host);

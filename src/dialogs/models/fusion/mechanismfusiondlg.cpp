@@ -2,7 +2,7 @@
 
 #include "dialogs/models/evaporation/apfdlg.h"
 #include "dialogs/models/evaporation/fissionbarrierdlg.h"
-#include "dialogs/models/fissiondialogs.h"
+#include "dialogs/models/fission/fissionpropertiesdlg.h"
 #include "nucdata/compound.h"
 #include "nucdata/targetmaterial.h"
 #include "plots/showplot.h"
@@ -99,10 +99,9 @@ QList<Row> TMechanismFusionDlg::ButtonRows()
         ActionButton(FissionBarrierButton, "Fission barrier", "settings",
                      [this] { FollowChild(EditFissionBarrier(Here())); }),
         ActionButton(FissionProperties, "Fission properties", "settings",
-                     [this] { FollowChild(FissionSettingsDialogs().properties(Here())); }),
+                     [this] { FollowChild(TFissionPropertiesDlg(Here()).exec() == Accepted); }),
         Label(Warning, "⚠ Superheavy compound nucleus:\ncheck the fission barrier!")};
     if (!fission) Show(FissionProperties, false);
-    Enable(FissionProperties, bool(FissionSettingsDialogs().properties));
     Heading(static_cast<QLabel*>(Control(Warning)));
 
     const auto command = [this](int id, const char* text, int number) {

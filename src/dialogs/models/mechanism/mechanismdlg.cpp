@@ -2,7 +2,8 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "dialogs/models/evaporation/apfdlg.h"
-#include "dialogs/models/fissiondialogs.h"
+#include "dialogs/models/fission/abrasionfissiondlg.h"
+#include "dialogs/models/fission/mechanismcoulombfissiondlg.h"
 #include "dialogs/models/fragmentation/fragmentationdlg.h"
 #include "dialogs/models/fusion/mechanismfusiondlg.h"
 #include "dialogs/models/mechanism/mechanismpicture.h"
@@ -212,10 +213,7 @@ QList<Row> TMechanismDlg::DatabasePage()
 void TMechanismDlg::Recalculate()
 {
     const int chosen = GetChosenButton();
-    const FissionDialogs& fission = FissionSettingsDialogs();
-    for (int code = Fragmentation; code <= AbrasionFissionLow; ++code)
-        Enable(MechanismSettings + code, code == chosen && (code != CoulombFission || fission.coulombFission) &&
-                                             (code != AbrasionFissionLow || fission.abrasionFission));
+    for (int code = Fragmentation; code <= AbrasionFissionLow; ++code) Enable(MechanismSettings + code, code == chosen);
     for (int i = 0; i < std::ssize(FurtherMechanisms); ++i) Show(MechanismSketch + i, FurtherMechanisms[i] == chosen);
 
     const int model = draft.chargeModel;
@@ -244,9 +242,9 @@ void TMechanismDlg::CmSettings(int code)
     case Fragmentation: TFragmentationDlg(Here()).exec(); break;
     case FusionResidue: TMechanismFusionDlg(Here(), FusionMode::Residue).exec(); break;
     case FusionFission: TMechanismFusionDlg(Here(), FusionMode::Fission).exec(); break;
-    case CoulombFission: FissionSettingsDialogs().coulombFission(Here()); break;
+    case CoulombFission: TMechanismCoulombFissionDlg(Here()).exec(); break;
     default:
-        FissionSettingsDialogs().abrasionFission(Here());
+        TAbrasionFissionDlg(Here()).exec();
         if (IsAbrasionFission(Options().mechanism)) abrasionFissionRegion = Options().mechanism - AbrasionFissionLow;
         ApplyAdditionalMechanisms();
     }

@@ -66,11 +66,12 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     double energy = beam.energy_MeVu;
 
     scattering.Clear();
-    double highest = energy;
+    double highest = energy, atProduction = energy;
     if (!isIsol) {
         const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
         energy = range.mean;
         highest = range.highest;
+        atProduction = range.atProduction;
         if (!(energy > 0)) {
             target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
             return 0;
@@ -82,7 +83,8 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
     distribution* reactionAngle[2] = {nullptr, nullptr};
     if (!isIsol && !record.GetFlag()) {
         if (wide) {
-            energy = GetBreakupEnergy(energy);
+            // A compound nucleus may be far slower than its fragments, and would lose what they do not.
+            energy = breakupEnergy = o.mechanism == Mechanism::FusionFission ? atProduction : GetBreakupEnergy(energy);
             factor = CalcReactionKinematics(record, energy);
             momentaCut = false;
             if (!(factor > 0)) return factor;

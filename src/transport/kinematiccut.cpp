@@ -1,5 +1,6 @@
 #include "nucdata/kinematics.h"
 #include "platform/options.h"
+#include "transport/convolve.h"
 #include "transport/walk.h"
 
 #include <algorithm>
@@ -25,10 +26,18 @@ void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
 
     Scratch::Frame frame(scratch);
     const bool anglesToo = Options().FisMomCutForAngDist == 2;
+    // The directions that are left of the sphere, with what the beam and scattering add to them.
+    const auto countAngles = [&](int plane) {
+        distribution& ofSphere = scratch.Copy(kinematics.GetRowOrColumn(plane));
+        const double ions = ofSphere.Integral();
+        distribution& angles = scratch.New();
+        Convolve(angles, {&ofSphere, &scratch.Copy(kinematics.GetComponent(plane))}, LinearMethod);
+        angles.NormalizeIntegral(ions);
+        return &angles;
+    };
     distribution* anglesBefore[2] = {nullptr, nullptr};
     if (anglesToo)
-        for (int plane = 0; plane < 2; ++plane)
-            anglesBefore[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
+        for (int plane = 0; plane < 2; ++plane) anglesBefore[plane] = countAngles(plane);
 
     const double passed = kinematics.CutEnergy(low, high);
     if (!(passed > 0)) {
@@ -38,12 +47,12 @@ void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
     kinematics.ProjectMatrix();
     if (anglesToo && passed < 0.9999)
         for (int plane = 0; plane < 2; ++plane) {
-            const distribution& now = kinematics.GetRowOrColumn(plane);
+            const distribution& now = *countAngles(plane);
             distribution& initial = Initial(plane).currA;
             for (int i = 0; i <= initial.GetLastIndex(); ++i) {
                 const double angle = initial.GetBinX(i);
                 const double all = anglesBefore[plane]->Value(angle);
-                if (all > 1e-20) initial.ScaleBin(i, std::min(now.Value(angle) / all, 1.0));
+                initial.ScaleBin(i, all > 1e-20 ? std::clamp(now.Value(angle) / all, 0.0, 1.0) : 0);
             }
         }
 }

@@ -341,7 +341,7 @@ void Walk::SumTargetSetMoments(BLOCK& block)
 void Walk::ScaleTargetSetComponents(BLOCK& block, double factor)
 {
     distrFour& set = Set();
-    for (int k : {e4Pd, e4Pu, e4dXd, e4dXu, e4dYd, e4dYu}) set[k].MultiplyValues(factor);
+    for (int k : {e4Pd, e4Pu, e4Ed, e4Eu, e4dXd, e4dXu, e4dYd, e4dYu}) set[k].MultiplyValues(factor);
     for (DoubleRange* pair : {&block.momentumWidth, &block.planes[0].range, &block.planes[1].range}) {
         pair->low *= factor;
         pair->high *= factor;

@@ -415,6 +415,7 @@ void Walk::IntensityAgainst(int component, distribution& out)
 void Walk::CutSetByGate(const distribution& passes, int component)
 {
     distrFour& set = Set();
+    set.SetArgument(e4P, true);    // a cut of the kinematics leaves it by energy
     const double top = passes.GetMaxValue(), low = passes.GetLowEdge(), high = passes.GetHighEdge();
     const int n = set[e4I].GetLastIndex();
     if (!(top > 0)) {

@@ -79,6 +79,14 @@ static double EnergyOfFragment(const Ccalc& record, double beamEnergy, const Com
     return ScaleEnergyByVelocity(beamEnergy, ratio);
 }
 
+// The growth of a spread has a pole where the ions are about to stop. Beyond a limit it holds for few of them only and
+// fades to 1, the value for ions that do stop, whose spectrum reaches 0 anyway. So rates follow a thickness smoothly.
+static double FadeNearStop(double growth)
+{
+    constexpr double Limit = 4;
+    return growth <= Limit ? growth : 1 + (Limit - 1) * Limit / growth;
+}
+
 // How much wider a momentum spread of the fragment is behind a layer than where the reaction made it, over all depths.
 static double GetSpreadGrowth(const Ccalc& record, double beamEnergy, const Compound& material)
 {
@@ -93,8 +101,7 @@ static double GetSpreadGrowth(const Ccalc& record, double beamEnergy, const Comp
             return MomentumFromEnergy(record, GetEnergyAfterLayer(record, EnergyFromMomentum(record, momentum), material, thickness - depth));
         };
         const double low = behind(p - step), high = behind(p + step);
-        if (!(low > 0)) return 1;    // it stops: the spectrum reaches 0 anyway
-        sum += (high - low) / (2 * step) * (i == 1 ? 4 : 1) / 6;
+        sum += (low > 0 ? FadeNearStop((high - low) / (2 * step)) : 1) * (i == 1 ? 4 : 1) / 6;
     }
     return sum;
 }
@@ -194,12 +201,13 @@ void Walk::FillMomentumSpread(const Ccalc& record, double meanEnergy, distributi
     right = std::max(right, 1e-4);
 
     // A spread that arises before the end of the target grows on the rest of the way, since slow ions lose more.
-    const double growth = isBeam ? GetSpreadGrowthOfBeam(material)
-                                 : GetSpreadGrowth(record, Projectile().energy_MeVu, material);
+    // That of the beam has the whole target for it.
+    const double growthOfBeam = GetSpreadGrowthOfBeam(material);
+    const double growth = isBeam ? growthOfBeam : GetSpreadGrowth(record, Projectile().energy_MeVu, material);
     left *= growth;
     right *= growth;
     const double p = MomentumFromEnergy(record, meanEnergy);
-    const double beamSpread = p * GetBeamMomentumSpread() * growth;
+    const double beamSpread = p * GetBeamMomentumSpread() * (isBeam ? growth : FadeNearStop(growthOfBeam));
 
     distribution& byReaction = scratch.New();
     byReaction.FillAsymGaussNormalized(-4 * left, 4 * right, 0, left, right, false);
@@ -212,15 +220,21 @@ void Walk::FillMomentumSpread(const Ccalc& record, double meanEnergy, distributi
 }
 
 // Straggling of the beam before the reaction and of the fragment behind it, in the middle of the target (MeV/u).
-static double GetStragglingInTarget(const Ccalc& record, const Compound& material)
+// The gain is that of a fission fragment over the compound nucleus that breaks up.
+static double GetStragglingInTarget(const Ccalc& record, const Compound& material, double gain)
 {
     const Cproj& beam = Projectile();
     const double E0 = beam.energy_MeVu, thickness = material.GetEntry3();
-    const double defect = (EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, E0, material)) / 2;
+    // A compound nucleus has only this share of the beam's energy per nucleon, and so of its spread.
+    const bool fuses = !record.GetFlag() && (Options().mechanism == Mechanism::FusionResidue ||
+                                             Options().mechanism == Mechanism::FusionFission);
+    const double share = fuses ? EnergyOfFragment(record, E0, material) / E0 : 1;
+    const double defect =
+        (share * EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, share * gain * E0, material)) / 2;
     const double atMiddle = GetEnergyAfterLayer(beam, E0, material, thickness / 2);
-    const double ofProjectile = atMiddle > 0 ? GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
-    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, atMiddle, material, thickness / 2)
-                                           : GetEnergyStraggling(record, E0, material, thickness);
+    const double ofProjectile = atMiddle > 0 ? share * GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
+    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, share * gain * atMiddle, material, thickness / 2)
+                                           : GetEnergyStraggling(record, share * gain * E0, material, thickness);
     return Hypot(ofProjectile, ofFragment, defect);
 }
 
@@ -238,13 +252,14 @@ void Walk::FillStraggling(double straggling, double otherWidth, distribution& re
 
 // The sphere of fission and two-body fragments has other sizes too (MeV/u): where the beam is faster, and for fragments
 // of another excitation.
-static double GetSphereUncertainty(MatrixKinem& kinematics, const Ccalc& record)
+static double GetSphereUncertainty(MatrixKinem& kinematics, const Ccalc& record, double breakupEnergy)
 {
     const Cproj& beam = Projectile();
-    const double width = kinematics.GetDistribution().GetHighEdge() - kinematics.GetDistribution().GetLowEdge();
+    const double width = kinematics.EvaluateAtEnergy(breakupEnergy);    // with the part that flies backwards
     const double ratio = FragmentVelocityRatioInTarget(beam, record, beam.energy_MeVu);
     const double atEntrance = kinematics.EvaluateAtEnergy(ScaleEnergyByVelocity(beam.energy_MeVu, ratio));
-    const double byDepth = std::abs(atEntrance - width) / 2;
+    const bool fromMiddle = Options().mechanism == Mechanism::FusionFission;    // else from the end of the target
+    const double byDepth = std::abs(atEntrance - width) / (fromMiddle ? 1 : 2);
 
     using Kind = MatrixKinem::Kind;
     double up = 0, down = 0;
@@ -290,7 +305,9 @@ void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, doub
     distribution& fromMomentum = scratch.New();
     FillMomentumSpread(record, meanEnergy, fromMomentum);
     distribution& strag = scratch.New();
-    FillStraggling(GetStragglingInTarget(record, material), wide ? GetSphereUncertainty(kinematics, record) : 0, strag);
+    const double gain = wide && Options().mechanism == Mechanism::FusionFission ? energyGain : 1;
+    FillStraggling(GetStragglingInTarget(record, material, gain),
+                   wide ? GetSphereUncertainty(kinematics, record, breakupEnergy) : 0, strag);
     Dump(strag, "straggling in target, MeV/u");
     Dump(fromMomentum, "from P, MeV/u");
 
@@ -304,10 +321,17 @@ void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, doub
 
     // Fission and two-body fragments: a sphere of energies, which later cuts need apart from the rest.
     distribution& ramp = scratch.New();
-    const bool widens = FillSphereWidening(kinematics, record, material, ramp);
+    double centre = kinematics.GetCentralValue();
+    bool widens = false;
+    if (Options().mechanism == Mechanism::FusionFission) {    // its sphere is that in the middle of the target
+        const distribution& made = kinematics.GetDistribution();
+        CarryKinematics(record, made.GetLowEdge(), made.GetHighEdge(), material, material.GetEntry3() / 2);
+        centre = GetEnergyAfterLayerSigned(record, centre, material, material.GetEntry3() / 2);
+    } else
+        widens = FillSphereWidening(kinematics, record, material, ramp);
     if (widens) Dump(ramp, "carre2-fission, MeV/u");
     distribution& sphere = scratch.Copy(kinematics.GetDistribution());
-    sphere.ShiftAxis(-kinematics.GetCentralValue());
+    sphere.ShiftAxis(-centre);
     distribution& all = scratch.New();
     Convolve(all, {&fromMomentum, &strag, widens ? &ramp : nullptr}, LinearMethod);
     Convolve(energySpread, {&all, &byDepth}, SplineMethod);
@@ -644,7 +668,8 @@ double Walk::CalcStripperEnergyDistributions(const Ccalc& record, distribution& 
         // The spread of the beam behind the target, and that of the reaction.
         const double growth = GetSpreadGrowth(record, Ept, material), E = byDepth.GetMean();
         const double p = MomentumFromEnergy(record, E);
-        const double ofMomentum = EnergyFromMomentum(record, p * (1 + GetBeamMomentumSpread() * growth)) - E;
+        const double beamSpread = GetBeamMomentumSpread() * FadeNearStop(GetSpreadGrowthOfBeam(target.material));
+        const double ofMomentum = EnergyFromMomentum(record, p * (1 + beamSpread * growth)) - E;
         const double straggling = GetEnergyStraggling(beam, beam.energy_MeVu, target.material, target.GetThickness());
         distribution& ofBeam = scratch.New();
         FillGauss(ofBeam, Hypot(ofMomentum, straggling * growth), 3);

@@ -174,7 +174,8 @@ private:
     bool valid = false;             // there is still something to carry
     bool slitCut = false, acceptanceCut = false;    // at the present block
     bool wide = false;              // fission and two-body fragments: their kinematics is kept apart
-    double energyGain = 1;          // mean energy of these over that of the nucleus that breaks up, both per nucleon
+    double breakupEnergy = 0;       // MeV/u, of the nucleus that they come from
+    double energyGain = 1;          // their mean energy per nucleon over that
     int section = 0;                // of charge states
     bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block

@@ -46,7 +46,7 @@ MonteCarloIsolPlot::MonteCarloIsolPlot(const o_isol_catcher& given)
 MonteCarloIsolPlot::Slab MonteCarloIsolPlot::MakeSlab(const Celement& ion, const Compound& material) const
 {
     MatterEffects effects = MatterEffects::FromOptions();
-    effects.reactions = MatterEffects::Reactions::OfAllIons;
+    effects.reactions = true;
     return {RayLayer(ion, material, effects, 2 * setup.projectile.energy_MeVu + 10), material.GetEntry3(),
             material.GetThicknessInUnit(ThicknessUnit::Mm)};
 }

@@ -62,7 +62,7 @@ void RayStep::PrepareMatter(const RayIon& ion)
     if (block->IsFaradayCup() && !role.needsLoss && !role.needsRange && role.trackSlices == 0) return;
     const Compound& material = *LayerOf(*block);
     MatterEffects effects = MatterEffects::FromOptions();
-    if (role.trackSlices > 0) effects.reactions = MatterEffects::Reactions::None;
+    if (role.trackSlices > 0) effects.reactions = false;
     layer.emplace(ion.nucleus, material, effects, ion.highestEnergy_MeVu);
     if (!block->IsFaradayCup()) charges = RayCharges(ion.nucleus, *block, GetChargeMode());
     track.reserve(2 * role.trackSlices);

@@ -13,8 +13,7 @@ constexpr int StepsWherePathMatters = 12;
 MatterEffects MatterEffects::FromOptions()
 {
     const OptionRecord& o = Options();
-    return {o.strag_ene != 0, o.EnergyStragShape != 0, o.strag_ang != 0, o.strag_lat != 0,
-            o.loss_reaction ? Reactions::OfLeavingIons : Reactions::None};
+    return {o.strag_ene != 0, o.EnergyStragShape != 0, o.strag_ang != 0, o.strag_lat != 0, o.loss_reaction != 0};
 }
 
 RayLayer::RayLayer(const Celement& ion, const Compound& material, MatterEffects effects, double highestEnergy_MeVu)
@@ -35,7 +34,7 @@ RayLayer::RayLayer(const Celement& ion, const Compound& material, MatterEffects 
             const double stopping = mass_u * gain / (0.02 * range);    // MeV per mg/cm2
             return ranges.GetStragglingCoefficient(energy) / (stopping * stopping);
         });
-    if (effects.reactions != MatterEffects::Reactions::None) {
+    if (effects.reactions) {
         const double atoms = material.GetAtomsPerMillibarn() / thickness;
         attenuation =
             overRange([&](double, double E) { return atoms * FusionCrossSectionOnMaterial(ion, material, E); });
@@ -97,8 +96,6 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
     const bool stops = way + extra >= range;
     if (stops) way = std::max(range - extra, 1e-6 * range);
     const double used = stops ? range : std::max(way + extra, 0.0), usedPerWay = used / way;
-    const bool reacts = effects.reactions == MatterEffects::Reactions::OfAllIons ||
-                        (effects.reactions == MatterEffects::Reactions::OfLeavingIons && !stops);
 
     const int steps = slices > 0 ? slices : isGas || 2 * used > range ? StepsWherePathMatters : 1;
     const double step = steps == 1 ? thickness : (stops ? way / secant : thickness) / steps;
@@ -115,7 +112,7 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
             rest = 0;
             passage.fate = Fate::Stops;
         }
-        if (reacts) {
+        if (effects.reactions) {
             const double freePaths = attenuation.Integral(range) - attenuation.Integral(rest);
             if (freePaths > ray.freePaths) {
                 advance *= ray.freePaths / freePaths;

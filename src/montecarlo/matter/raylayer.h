@@ -9,10 +9,9 @@
 struct MatterEffects {
     static MatterEffects FromOptions();
 
-    enum class Reactions { None, OfLeavingIons, OfAllIons };
     bool straggling, skewed;    // of the energy; with the tail of rare large losses
     bool scattering, lateral;
-    Reactions reactions;
+    bool reactions;             // also of ions that would stop in the layer
 };
 
 // One kind of ion in one material, laid out for many rays.

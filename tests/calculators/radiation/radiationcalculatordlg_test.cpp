@@ -20,7 +20,7 @@ static double GetStoppedShareOfRays(const Celement& ion, const BLOCK_M& block)
     for (const BLOCK* b = Blocks().First(); b != &block; b = b->GetNextActive())
         if (b->GetKind() == BlockKind::Dipole) brho = static_cast<const BLOCK_D*>(b)->GetBrho();
     const double energy = EnergyFromMomentum(ion, MomentumFromBrho(brho, ion.GetZ()));
-    const RayLayer layer(ion, block.material, {true, false, false, false, MatterEffects::Reactions::OfAllIons}, 1000);
+    const RayLayer layer(ion, block.material, {true, false, false, false, true}, 1000);
     RayRandom random(1);
     constexpr int Rays = 20000;
     int stopped = 0;

@@ -33,6 +33,58 @@ TEST_F(AgainstEngine, OtherModelsOfVelocityAndAStripperThatMakesFragments)
     }
 }
 
+TEST_F(AgainstEngine, MomentumSpreadOfTheBeamGrowsInTheWholeTarget)
+{
+    BeamEmittance()[5] = 2;
+    CompareWithEngine(line.Transmit(16, 26), Blocks().Stripper(), 0.03, 0.05, 20000);
+}
+
+// The fragments from the front of the target begin to stop at 1740 mg/cm2.
+TEST_F(AgainstEngine, RateFallsSmoothlyWhereFragmentsBeginToStopInTheTarget)
+{
+    double before = 1;
+    for (double thickness = 1690; thickness <= 1770; thickness += 10) {
+        const OneDipole one(Mechanism::Fragmentation, Cproj(20, 28, 20, 140, 1, IntensityUnit::pnA), Foil(4, thickness));
+        Ca48Line::SetSlit(*one.dipole, 15);
+        const Ccalc record = one.Transmit(20, 20);
+        const RaySample rays(record, At(RayQuantity::X, one.dipole), At(RayQuantity::Y, one.dipole), 60000);
+        const double transmission = record.Get(ColTotalTransmission);
+        EXPECT_NEAR(transmission / rays.Transmission(), 1, 0.15) << thickness;
+        EXPECT_LT(transmission, before) << thickness;
+        before = transmission;
+    }
+}
+
+TEST_F(AgainstEngine, SlitBehindAThickDegraderNarrowsTheEnergies)
+{
+    line.wedge->material.SetThickness(1500, ThicknessUnit::MgCm2);
+    TuneForSettingFragment();
+    line.MakeAchromatic();
+    Ca48Line::SetSlit(*line.dipoles[1], 3);
+    const Ccalc record = line.Transmit(16, 26);
+    const RaySample rays(record, At(RayQuantity::Momentum, end), At(RayQuantity::X, end), 200000);
+    ASSERT_LT(rays.x.Width(), 0.6 * line.wedge->momentumOut.GetSigma());
+    EXPECT_NEAR(end->momentumOut.GetSigma() / rays.x.Width(), 1, 0.25);
+}
+
+TEST_F(AgainstEngine, IonsThatStopInADetectorReactOnTheirWay)
+{
+    BLOCK_M& detector = AddDetector(20);
+    const Ccalc record = line.Transmit(16, 26);
+    const double stopping = CalcImplantationRateInBlock(record, &detector) / CalcRateAfterBlock(record, &detector);
+    ASSERT_LT(stopping, 0.94);
+    const RaySample rays(record, At(RayQuantity::Range, &detector), At(RayQuantity::Range, &detector), 40000);
+    EXPECT_NEAR(rays.x.count / detector.losses.GetArrived(0), stopping, 0.012);
+}
+
+// The residue has 4 % of the beam's energy per nucleon, and as little of what an uneven target does to the beam.
+TEST_F(AgainstEngine, ResidueFromAnUnevenTarget)
+{
+    const OneDipole one(Mechanism::FusionResidue, Cproj(18, 22, 18, 4.5, 1, IntensityUnit::pnA), Foil(66, 0.3));
+    Blocks().Target().material.SetDefect(20, true);
+    CompareWithEngine(one.Transmit(84, 116), Blocks().Stripper(), 0.03, 0.07, 20000);
+}
+
 TEST_F(AgainstEngine, ResidueInAGasFilledSeparator)
 {
     const Cproj beam(20, 28, 20, 4.6, 1, IntensityUnit::pnA);
@@ -83,6 +135,50 @@ TEST_F(AgainstEngine, FissionFragmentInAnEllipseWithAndWithoutAMomentumSlitBefor
         const RaySample rays(record, At(RayQuantity::X, &drift), At(RayQuantity::Y, &drift), 60000);
         EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.06) << "slit " << slit;
     }
+}
+
+// The acceptance takes some momenta only; the others must keep their places, or the last magnet has no focus.
+TEST_F(AgainstEngine, FissionFragmentInAnAcceptanceBehindAngularDispersion)
+{
+    Options().mechanism = Mechanism::CoulombFission;
+    Projectile() = Cproj(92, 146, 92, 200, 1, IntensityUnit::pnA);
+    Blocks().Target().material = Foil(82, 300);
+    line.wedge->material.SetThickness(0, ThicknessUnit::MgCm2);
+    line.dipoles[0]->matrix(1, 5) = 10;
+    BLOCK_Component& second = line.dipoles[1]->planes[0];
+    second.slits.SetUsed(false);
+    second.useAngularAcceptance = true;
+    second.angularAcceptance_mrad = 30;
+    line.dipoles[1]->acceptanceShape = 0;
+    RecalculateOptics();
+    const Ccalc record = OneDipole::Transmit(50, 82);
+    const RaySample rays(record, At(RayQuantity::X, end), At(RayQuantity::Y, end), 20000);
+    EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.15);
+    EXPECT_NEAR(end->planes[0].positionIn.GetSigma(), rays.x.Width(), 0.1);
+}
+
+// The fragments are far faster than the compound nucleus, and a quarter of them flies backwards.
+TEST_F(AgainstEngine, FusionFissionOfALightBeamOnAHeavyTarget)
+{
+    const OneDipole one(Mechanism::FusionFission, Cproj(20, 28, 20, 6, 1, IntensityUnit::pnA), Foil(82, 1));
+    for (BLOCK_Component& plane : one.dipole->planes)
+        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 200;
+    CompareWithEngine(one.Transmit(51, 77), *one.dipole, 0.1, 0.2);
+}
+
+// Only the ions sent forward pass the slit. Scattering takes some beyond the cone of the reaction; those go too.
+TEST_F(AgainstEngine, MomentumSlitNarrowsTheAnglesOfATwoBodyReaction)
+{
+    const OneDipole one(Mechanism::TwoBody, Cproj(3, 4, 3, 8, 1, IntensityUnit::pnA), Foil(1, 0.1));
+    BeamEmittance()[1] = BeamEmittance()[3] = 15;
+    Options().BrhoMeMaLeRi = 3;
+    one.dipole->planes[0].slits.SetSlits(0, 300, true);
+    one.dipole->planes[0].slits.SetUsed(true);
+    const Ccalc record = one.Transmit(4, 3);
+    const RaySample rays(record, At(RayQuantity::AngleY, one.dipole), At(RayQuantity::Y, one.dipole), 40000);
+    distribution& angles = one.dipole->planes[1].angle;
+    EXPECT_NEAR(angles.GetMean(), 0, 0.5);
+    EXPECT_NEAR(angles.GetSigma() / rays.x.Width(), 1, 0.25);
 }
 
 TEST_F(AgainstEngine, FissionOfCompoundNucleiAndAfterAbrasion)

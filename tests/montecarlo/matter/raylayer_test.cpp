@@ -74,6 +74,7 @@ TEST_F(Layers, AreThickerForAnInclinedRay)
 
 TEST_F(Layers, StopIonsAtTheirRange)
 {
+    Options().loss_reaction = 0;
     const Compound layer = Aluminium(5000);
     const Crossing rays(layer, 110);
     const double mmPerMgcm2 = 0.01 / layer.GetDensity();

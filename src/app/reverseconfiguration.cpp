@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
@@ -93,7 +94,7 @@ std::string ReverseConfiguration(ReverseKind kind)
     const BLOCK* const cup = FindFirstFaradayCup();
     BLOCK_Optic* const end = cup ? FindOpticalUpstream(cup->GetPrevEnabled()) : FindLastOptical();
     if (!end) return "The line has no optical block.";
-    const double brho_Tm = end->GetBrho();
+    double brho_Tm = end->GetBrho();
     if (!(brho_Tm > 0)) return "The setting fragment does not reach the last optical block.";
     if (cup)
         for (const BLOCK* before = cup->GetPrev(); line.Last() != before;) DeleteBlock(line.Last());
@@ -101,7 +102,12 @@ std::string ReverseConfiguration(ReverseKind kind)
     // The new beam: the setting fragment as it leaves the last magnet.
     Creglage& fragment = SettingFragment();
     fragment.SetQ(fragment.GetCharge(end->GetChargeSection()));
-    const double energy_MeVu = EnergyFromBrho(brho_Tm, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
+    double energy_MeVu = EnergyFromBrho(brho_Tm, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
+    // The rigidity of a gas-filled separator belongs to the mean charge in the gas, not to that of the fragment.
+    if (const auto* separator = dynamic_cast<const BLOCK_GFS*>(end); separator && separator->IsGasEnabled()) {
+        energy_MeVu = separator->CalcEnergyAfterGas(fragment);
+        brho_Tm = BrhoFromEnergy(energy_MeVu, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
+    }
 
     std::vector<BLOCK*> stretch;
     for (BLOCK* b = line.Stripper().GetNext(); b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);

@@ -511,12 +511,16 @@ TEST_F(Shell, ADocumentGivesItsRateWhateverWasOpenBefore)
     }
 }
 
-TEST_F(Shell, AReversedLineKnowsOnlyFragmentation)
+// A residue has at most the velocity of the centre of mass, and loses some of it in target and gas.
+TEST_F(Shell, AFusionResidueFliesHomeAsABeamOfItsOwnEnergy)
 {
-    OpenExample("li7_two_body.kpp");
+    OpenExample("ar40_gasfilled.kpp");
     EnsureMainMechanismEnabled();
+    const double centreOfMass_MeVu = Projectile().energy_MeVu * std::pow(40.0 / 204, 2);
     ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
     EXPECT_EQ(Options().MechanismMask, 1);
+    EXPECT_LT(Projectile().energy_MeVu, centreOfMass_MeVu);
+    EXPECT_GT(Projectile().energy_MeVu, 0.5 * centreOfMass_MeVu);
 }
 
 TEST_F(Shell, ALongCommentIsShownWholeAndStaysOneLine)

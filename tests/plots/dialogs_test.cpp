@@ -167,7 +167,11 @@ TEST_F(PlotDialogs, PlotOptions)
     Press(dialog, Dialog::Ok);
     EXPECT_EQ(plots.useYieldGate, 0);
     Type(dialog, dialog.RfDivider, "3");
+    Type(dialog, dialog.Distributions, "0");
+    Experiment().isModified = false;
     Press(dialog, Dialog::Ok);
+    EXPECT_TRUE(Experiment().isModified);
+    EXPECT_EQ(Options().nDistributions, 1);
 
     EXPECT_EQ(plots.yieldGate + plots.tofStart + plots.tofStop + plots.x, "A1T1M2M1");
     EXPECT_EQ(plots.rfDivider, 3);

@@ -33,7 +33,10 @@ TOplotDlg::TOplotDlg(Host host) : Dialog(host, "Plot Options")
     for (int id : {AcquisitionStart, DefectInPercent, DefectInMicron, EnergyInPercent, EnergyInMeV, UseYieldGate})
         On(id, &TOplotDlg::FollowChoices);
     FollowChoices();
-    Store([this] { if (IsChecked(MakeDefault)) MarkChanged(1); });
+    Store([this] {
+        Experiment().isModified = true;    // the document keeps the detectors
+        if (IsChecked(MakeDefault)) MarkChanged(1);
+    });
 }
 
 Row TOplotDlg::BlockRow(int id, const char* label, const std::vector<BLOCK*>& blocks, std::string& reference)
@@ -98,7 +101,7 @@ QLayout* TOplotDlg::DistributionRows()
     if (gate < gates.size()) Choose(YieldGate, gate);
     Store([this, &options, &plots] {
         options.plotAllIsotopes = !IsChecked(OneIsotope);
-        options.nDistributions = Number(Distributions);
+        options.nDistributions = std::clamp(Number(Distributions), 1., 1000.);    // what the options file holds
         if (Chosen(YieldGate) >= 0) plots.yieldGate = Format("A%d", Chosen(YieldGate));
     });
     return rows;

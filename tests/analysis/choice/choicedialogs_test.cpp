@@ -37,6 +37,15 @@ TEST_F(ChoiceDialogs, ReactionOutlastsCancelWhileItIsListed)
     EXPECT_EQ(D::reactionChoice, 0);
 }
 
+TEST_F(ChoiceDialogs, ReactionFollowsANewOneOfTheSetup)
+{
+    using D = TCN2reactDlg;
+    D first(host, CurrentNucleus(), "");
+    Pick(first, D::Reaction, Mechanism::Fragmentation);
+    Options().mechanism = Mechanism::TwoBody;
+    EXPECT_EQ(D(host, CurrentNucleus(), "").Chosen(D::Reaction), Mechanism::TwoBody);
+}
+
 TEST_F(ChoiceDialogs, BackgroundOfTheScanBecomesTheArea)
 {
     using D = TCNscanDlg;

@@ -235,10 +235,11 @@ private:
     static QColor Colour(char key, QColor text, bool grey)
     {
         if (grey) return text;
-        switch (key) {    // strong enough on white, light enough on black
-            case 'b': return {47, 128, 213};
-            case 'r': return {222, 74, 62};
-            case 'g': return {46, 158, 92};
+        const int light = text.lightness() > 128 ? 135 : 100;    // on the grey buttons of a dark desktop
+        switch (key) {
+            case 'b': return QColor(47, 128, 213).lighter(light);
+            case 'r': return QColor(222, 74, 62).lighter(light);
+            case 'g': return QColor(46, 158, 92).lighter(light);
             case 'y': return {222, 150, 22};
             case 'w': return Qt::white;
             default: return text;

@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "ui/buttonline.h"
 #include "ui/windowtools.h"
 
 #include <QtWidgets>
@@ -15,6 +16,12 @@ void ToolDialog::done(int result)
     const QList<QWidget*> plots = GetModelessWindows(this);
     Dialog::done(result);
     HandOver(plots, parentWidget());
+}
+
+void ToolDialog::Arrange(const QList<Row>& rows, const QList<Cell>& left, const QList<Cell>& right)
+{
+    Arrange(rows, QDialogButtonBox::NoButton);
+    AddButtonLine(*this, left, right);
 }
 
 QPushButton* ToolDialog::Action(int id, const char* text, const char* icon, Act act)
@@ -32,7 +39,7 @@ QPushButton* ToolDialog::DefaultAction(int id, const char* text, const char* ico
     return button;
 }
 
-QPushButton* ToolDialog::QuitButton() { return Action(Cancel, "Quit", "exit", [this] { reject(); }); }
+QPushButton* ToolDialog::QuitButton() { return Action(Cancel, "Quit", "cancel", [this] { reject(); }); }
 
 QLabel* ToolDialog::Figure(int id)
 {

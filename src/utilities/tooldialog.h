@@ -12,6 +12,10 @@ protected:
     using Dialog::Dialog;
     using Act = std::function<void()>;
 
+    // The rows, and below them buttons that lead elsewhere on the left and those that end the work on the right.
+    void Arrange(const QList<Row>& rows, const QList<Cell>& left, const QList<Cell>& right);
+    using Dialog::Arrange;
+
     QPushButton* Action(int id, const char* text, const char* icon, Act act);
     QPushButton* DefaultAction(int id, const char* text, const char* icon, Act act);    // Enter presses it
     QPushButton* QuitButton();

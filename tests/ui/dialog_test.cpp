@@ -141,6 +141,15 @@ TEST_F(DialogTest, OpensAsLargeAsItsTexts)
         EXPECT_GE(dialog.Control(id)->width(), dialog.Control(id)->sizeHint().width());
 }
 
+TEST_F(DialogTest, GrowsWithATextThatComesLater)
+{
+    D dialog({nullptr, user, commands}, magnet);
+    dialog.show();
+    dialog.SetText(D::Double, std::string(60, 'W'));
+    QCoreApplication::processEvents();
+    EXPECT_GE(dialog.Control(D::Double)->width(), dialog.Control(D::Double)->sizeHint().width());
+}
+
 TEST_F(DialogTest, OkStaysInReachOnASmallScreen)
 {
     struct Tall : Dialog {
@@ -158,6 +167,7 @@ TEST_F(DialogTest, OkStaysInReachOnASmallScreen)
         EXPECT_TRUE(dialog.rect().contains(dialog.Control(Dialog::Ok)->geometry().translated(
             dialog.Control(Dialog::Ok)->parentWidget()->mapTo(&dialog, QPoint()))));
         EXPECT_TRUE(dialog.Control(199)->isVisible());
+        EXPECT_EQ(dialog.focusWidget(), dialog.Control(100));
         dialog.hide();
     }
 }

@@ -23,6 +23,7 @@
 #include "reactions/mechanismnames.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
+#include "ui/buttonline.h"
 #include "ui/icons.h"
 #include "ui/windowtools.h"
 #include "windows/lists/showcalc.h"
@@ -42,12 +43,11 @@ TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
       revision(SetupRevision())
 {
     MonteCarloDialogOpen() = true;
-    QLayout* const buttons = ButtonRow();
     Arrange({{SourceColumn(), Rows({{axes[0].MakeBox("X-coordinate", Button(XAsY, "as Y")),
                                      axes[1].MakeBox("Y-coordinate", Button(YAsX, "as X"))},
-                                    {GateRow()}})},
-             {buttons}},
+                                    {GateRow()}})}},
             QDialogButtonBox::NoButton);
+    AddButtons();
 
     const OptionRecord& o = Options();
     axes[0].SetButton(o.dXsel);
@@ -92,7 +92,9 @@ QLayout* TCN_MC_Dlg::SourceColumn()
     for (const int id : {OneFragment, Calculated, Listed, FromRays}) On(id, &TCN_MC_Dlg::FollowSource);
     On(ListFile, [this] { EditDocument(TMC_ListFileDlg(Here())), ShowFiles(); });
     On(RaysFile, [this] { EditDocument(TMC_OutsideFileDlg(Here())), ShowFiles(); });
-    return Rows({{sources}, {Add(NucleusFrame, NucleusBox())}, {ChargeBox()}, {ReactionBox()}});
+    return Rows({{sources}, {Add(NucleusFrame, NucleusBox())}, {ChargeBox()}, {ReactionBox()},
+                 {Beside({Button(MCOptions, "MC transmission options", "settings"),
+                          Button(OpticsOrder, "", "optics")})}});
 }
 
 QLayout* TCN_MC_Dlg::GateRow()
@@ -121,29 +123,23 @@ QLayout* TCN_MC_Dlg::GateRow()
     return grid;
 }
 
-QLayout* TCN_MC_Dlg::ButtonRow()
+void TCN_MC_Dlg::AddButtons()
 {
-    auto* row = new QHBoxLayout;
-    row->setSpacing(6);
-    row->addWidget(Button(MCOptions, "MC transmission options", "settings"));
-    row->addWidget(Button(OpticsOrder, "", "optics"));
-    row->addWidget(Button(Distribution, "\"Distribution\" calculation", "one"));
-    row->addWidget(Button(ShowPrefragments, "Show Prefragments"));
-    row->addStretch();
-    const struct { int id; const char *icon, *hint;
-    } pictures[] = {{EnvelopePicture, "envelope", "Envelope mode"},
-                    {DepositionPicture, "energy", "Energy deposition mode"}};
-    for (const auto& [id, icon, hint] : pictures) {
-        Label(id)->setPixmap(Icon(icon).pixmap(24));
-        Control(id)->setToolTip(hint);
-        row->addWidget(Control(id));
-    }
-    row->addWidget(CheckBox(AddToPrevious, "Add in the previous\nMC plot window"));
-    row->addWidget(Button(RunToFile, "MC calculation to file", "save"));
+    const auto picture = [this](int id, const char* icon, const char* hint) {
+        QLabel* const label = Label(id);
+        label->setPixmap(Icon(icon).pixmap(24));
+        label->setToolTip(hint);
+        return label;
+    };
     QPushButton* const run = Button(RunPlot, "Monte Carlo calculation\n2D-plot", "montecarlo");
     run->setDefault(true);
-    row->addWidget(run);
-    row->addWidget(Button(Cancel, "Quit", "cancel"));
+    AddButtonLine(*this,
+                  {Button(Distribution, "\"Distribution\" calculation", "one"),
+                   Button(ShowPrefragments, "Show Prefragments")},
+                  {picture(EnvelopePicture, "envelope", "Envelope mode"),
+                   picture(DepositionPicture, "energy", "Energy deposition mode"),
+                   CheckBox(AddToPrevious, "Add in the previous\nMC plot window"),
+                   Button(RunToFile, "MC calculation to file", "save"), run, Button(Cancel, "Quit", "cancel")});
     KeepPlaceWhenHidden(Control(RunToFile));
 
     On(MCOptions, [this] {
@@ -160,7 +156,6 @@ QLayout* TCN_MC_Dlg::ButtonRow()
     On(RunToFile, &TCN_MC_Dlg::CmRayFile);
     On(RunPlot, [this] { RunMonteCarlo(); });
     On(Cancel, [this] { reject(); });
-    return row;
 }
 
 // A time of flight runs from the stripper to the first layer from that block on.

@@ -48,7 +48,7 @@ public:
 private:
     QLayout* SourceColumn();
     QLayout* GateRow();
-    QLayout* ButtonRow();
+    void AddButtons();
     void ChooseFirstBlocks(int blockIndex);
 
     IsotopeSource GetSource() const;

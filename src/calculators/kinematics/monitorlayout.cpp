@@ -47,8 +47,8 @@ QWidget* TMonitorDlg::BeamBox()
 QWidget* TMonitorDlg::SetupBox()
 {
     const auto detector = [this](const char* name, int first) {
-        return Row{name, "R = ", NarrowEdit(first, Positive), "w =", NarrowEdit(first + 1, Positive),
-                   "h =", NarrowEdit(first + 2, Positive), "cm"};
+        return Row{name, Beside({"R = ", NarrowEdit(first, Positive), "cm", "    w =", NarrowEdit(first + 1, Positive),
+                                 "cm", "    h =", NarrowEdit(first + 2, Positive), "cm"})};
     };
     return Group("Set-up", {detector("fragment (C)", DistanceC), detector("residual (D)", DistanceD)});
 }

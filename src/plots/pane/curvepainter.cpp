@@ -140,10 +140,11 @@ void PaintContent(QPainter& painter, const CurveSet& set, const TMyPlot& pane, c
 static void PaintLegendBox(QPainter& painter, const CurveSet& set, const TMyPlot& pane, const PaneLayout& layout)
 {
     const int count = std::ranges::count_if(set.curves, &Curve::IsShown);
-    painter.setPen(QPen(ToColor(Blue), 1));
-    painter.setBrush(Qt::white);
-    painter.drawRect(layout.legend);
     if (count == 0) return;
+    PaintVeil(painter, layout.legend);    // it often stands on the peaks
+    painter.setPen(QPen(ToColor(Blue), 1));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(layout.legend);
 
     painter.save();
     painter.translate(layout.legend.topLeft());
@@ -190,7 +191,7 @@ static void PaintLegendsAtPeaks(QPainter& painter, const CurveSet& set, const TM
         const std::string& text = set.curves[index].legend;
         const double width = TextWidth(text, layout.smallFont) + 2, height = LineHeight(layout.smallFont);
         QRectF place(at.x() - width / 2, at.y() - height - 2, width, height);
-        if (!placer.Place(place)) continue;
+        if (Trim(text).empty() || !placer.Place(place)) continue;
         PaintVeil(painter, place.adjusted(0, 1, 0, -1));
         DrawFitted(painter, place, text, layout.smallFont, GetTextColour(set, index, layout.medium));
     }

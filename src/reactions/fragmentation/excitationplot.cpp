@@ -105,7 +105,7 @@ Plot MakePrefragmentExcitationPlot(const Celement& prefragment)
     addPane({334, 1000, 666, 500}, "Geometrical cross section", "mb", {mass.title, {0.9, mass.range.high}},
             {"Cross section [mb]", {ring.low / 2, ring.high}, Scale::Log}, rings, steps);
     addPane({334, 500, 666, 0}, "Temperature", "MeV", mass,
-            {"Temperature corresp.to E*", {std::max(heat.low - 0.1, 0.), heat.high + 0.1}}, temperatures, steps);
+            {"Temperature corresp.to E* [MeV]", {std::max(heat.low - 0.1, 0.), heat.high + 0.1}}, temperatures, steps);
     addPane({667, 1000, 1000, 500}, "Impact parameter*", "fm", mass,
             {"Impact parameter* [fm]", {0, top(impacts) + 0.1}}, impacts, points);
     addPane({667, 500, 1000, 0}, "Angular momentum", "hbar", mass,

@@ -211,7 +211,7 @@ Plot MakeBeamSigmasPlot(BeamSet set)
     Plot plot = BeginPlot(Format("Beam Sigmas [#%1d]", int(set)));
     plot.lines[2] =
         Format("%s Beam Sigmas ase used [#%1d]", set == BeamSet::Primary ? "Primary" : "Optimization", int(set));
-    AddPane(plot, {0, 1000, 500, 0}, stations, "spatial", "Spatial:  X, Y, L  (mn)",
+    AddPane(plot, {0, 1000, 500, 0}, stations, "spatial", "Spatial:  X, Y, L  (mm)",
             {curveOf(X), curveOf(Y), curveOf(PathLength)}, 1, Legend::Box);
     AddPane(plot, {500, 1000, 1000, 0}, stations, "angular", "Angular:  T, P  (mrad)",
             {curveOf(XAngle), curveOf(YAngle)}, 1, Legend::Box);

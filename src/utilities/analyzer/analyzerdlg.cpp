@@ -22,11 +22,11 @@ TBeamAnalyzer::TBeamAnalyzer(Host host) : ToolDialog(host, "Brho(Erho) Analyzer"
              {ShiftBox(), Group("", {{"Local*  Brho dispersion", Figure(BrhoDispersion), "mm/%"},
                                      {"Local*  Erho dispersion", Figure(ErhoDispersion), "mm/%"},
                                      {"Local*  -- at the beam position; \n For dispersion calculation:  \n"
-                                      "X corresponds to V (Brho, Erho), \nposition 0 mm to V_0  (Brho_0,Erho_0)"}})},
-             {Beside({DefaultAction(Calculate, "Calculate", "calculator", calculate),
-                      Action(PlotRays, "Plot", "plot", [this] { ShowPlot(Here(), MakeAnalyzerPlot(setup, *results)); }),
-                      QuitButton()})}},
-            QDialogButtonBox::NoButton);
+                                      "X corresponds to V (Brho, Erho), \nposition 0 mm to V_0  (Brho_0,Erho_0)"}})}},
+            {},
+            {DefaultAction(Calculate, "Calculate", "calculator", calculate),
+             Action(PlotRays, "Plot", "plot", [this] { ShowPlot(Here(), MakeAnalyzerPlot(setup, *results)); }),
+             QuitButton()});
     ShowBeam();
     changed();
 }

@@ -26,7 +26,13 @@ TFoilLifeTimeDlg::TFoilLifeTimeDlg(Host host)
     Paths().foilFile = ".foil";
     setup.foil.KeepFirstIngredient();
     Tint(this, {195, 198, 198}, {50, 0, 50});
-    Arrange({{BeamColumn(), MaterialColumn(), ResultColumn()}, {BottomLine()}}, QDialogButtonBox::NoButton);
+    Arrange({{BeamColumn(), MaterialColumn(), ResultColumn()},
+             {Beside({"References", "[1] PhysRev ST: A&B 11 (2008) 020401", "[2] Preprint P9-2005-110",
+                      "[3] Proceedings of the 1999 PAC, New York, p. 3300"})}},
+            {"File: Stripper foil settings", Action(Open, "Open", "open", [this] { CmOpen(); }),
+             Action(Save, "Save", "save", [this] { CmSave(); }), Figure(FileName)},
+            {PageButton(DocFolder, "KOVA-doc", "doc/foil/"), PageButton(Articles, "Articles", "paper/foil/"),
+             QuitButton()});
     Recalculate();
 }
 
@@ -162,16 +168,6 @@ QLayout* TFoilLifeTimeDlg::ResultColumn()
     return Rows({{damage}, {stationary}, {pulsed}});
 }
 
-QLayout* TFoilLifeTimeDlg::BottomLine()
-{
-    return Beside({"References", "[1] PhysRev ST: A&B 11 (2008) 020401\n[2] Preprint P9-2005-110\n"
-                                 "[3] Proceedings of the 1999 PAC, New York, p. 3300",
-                   "          File: Stripper foil settings", Action(Open, "Open", "open", [this] { CmOpen(); }),
-                   Action(Save, "Save", "save", [this] { CmSave(); }), Figure(FileName),
-                   PageButton(DocFolder, "KOVA-doc", "doc/foil/"), PageButton(Articles, "Articles", "paper/foil/"),
-                   QuitButton()});
-}
-
 void TFoilLifeTimeDlg::Recalculate()
 {
     RememberedFoilSettings() = s;
@@ -292,8 +288,7 @@ TFluxSigmaDlg::TFluxSigmaDlg(Host host, double& sigma_mm, double& percent)
     Arrange({{"Interaction area = ", NumberCell(Area, Real, "%.2f", area_cm2, compute), "cm2"},
              {"Beam percent in this area =", NumberCell(Percent, Real, "%.2f", share_percent, compute),
               "%   (should be between 5\n         and 99.9 %)"},
-             {"Reduced beam spot radius (sigma) =", Figure(Sigma), "mm"},
-             {Beside({DefaultAction(Ok, "Apply the value in the Lifetime dialog", "ok", apply), QuitButton()})}},
-            QDialogButtonBox::NoButton);
+             {"Reduced beam spot radius (sigma) =", Figure(Sigma), "mm"}},
+            {}, {DefaultAction(Ok, "Apply the value in the Lifetime dialog", "ok", apply), QuitButton()});
     compute();
 }

@@ -84,7 +84,6 @@ private:
     QLayout* BeamColumn();
     QLayout* MaterialColumn();
     QLayout* ResultColumn();
-    QLayout* BottomLine();
     QLineEdit* Setting(int id, double& value, const char* format = "%.3g", const char* characters = Real,
                        Act limit = {});
     QPushButton* PageButton(int id, const char* text, const char* page);

@@ -41,11 +41,10 @@ TIsolCatcherDlg::TIsolCatcherDlg(Host host) : ToolDialog(host, "CATCHER utility"
             done(Accepted);
     };
     Tint(this, {193, 193, 199}, {40, 0, 0});
-    Arrange({{ReactionColumn(), LayerColumn(), PlotColumn()},
-             {Beside({Action(Calculate, "Calculate", "montecarlo", [this] { CmCalculate(); }),
-                      DefaultAction(SaveAndExit, "Save && Exit", "save", leave), QuitButton(),
-                      Action(Manual, "Help", "help", [this] { user.OpenPage(ManualPage("8_5/2009_catcher.pdf")); })})}},
-            QDialogButtonBox::NoButton);
+    Arrange({{ReactionColumn(), LayerColumn(), PlotColumn()}}, {},
+            {Action(Calculate, "Calculate", "montecarlo", [this] { CmCalculate(); }),
+             DefaultAction(SaveAndExit, "Save && Exit", "save", leave), QuitButton(),
+             Action(Manual, "Help", "help", [this] { user.OpenPage(ManualPage("8_5/2009_catcher.pdf")); })});
     ShowTexts();
 }
 

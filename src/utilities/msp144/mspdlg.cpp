@@ -49,10 +49,9 @@ TMSP144Dlg::TMSP144Dlg(Host host) : ToolDialog(host, " MSP144"), values{WindowOp
                     {"X =", cell(Distance), "m", Figure(Channel), "chan"},
                     {Gap(), Control(Warning)}})},
              {"Coefficient = ", Figure(Coefficient)},
-             {"Gas pressure = ", Beside({Figure(Pressure), "torr"})},
-             {Beside({Action(Scale, "X in channels", "calibration", [this] { OpenFocalScale(); }),
-                      Action(Quit, "Quit", "exit", quit)})}},
-            QDialogButtonBox::NoButton);
+             {"Gas pressure = ", Beside({Figure(Pressure), "torr"})}},
+            {Action(Scale, "X in channels", "calibration", [this] { OpenFocalScale(); })},
+            {Action(Quit, "Quit", "cancel", quit)});
     ShowParticle();
     Recalculate();
 }

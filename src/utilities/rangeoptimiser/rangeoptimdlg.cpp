@@ -17,11 +17,9 @@ TRangeOptimDlg::TRangeOptimDlg(Host host)
 {
     const char* const calculate =
         "Calculate and plot the fraction\nof stopped particles versus\nthe  tilting material angle";
-    Arrange(
-        {{DegraderColumn(), ModeColumn()},
-         {Beside({DefaultAction(Calculate, calculate, "plot", [this] { CmCalculate(); }), QuitButton(),
-                  Action(Help, "Help", "help", [this] { user.OpenPage(ManualPage("6_1/kova++_6.pdf#page=38")); })})}},
-        QDialogButtonBox::NoButton);
+    Arrange({{DegraderColumn(), ModeColumn()}}, {},
+            {DefaultAction(Calculate, calculate, "plot", [this] { CmCalculate(); }), QuitButton(),
+             Action(Help, "Help", "help", [this] { user.OpenPage(ManualPage("6_1/kova++_6.pdf#page=38")); })});
     Enable(Straggling, false);
     FindBlocks();
 }

@@ -28,10 +28,9 @@ static bool IsNamed(const std::string& path)
 
 TMoterPlotDlg::TMoterPlotDlg(Host host, StartMode mode) : ToolDialog(host, "Plot of MOTER calcualtion results")
 {
-    Arrange({{IntersectionBox(), TraceBox()},
-             {Beside({Action(StartMoter, "  M O T E R", "optics", [this] { commands.Run(StartMoterCommand); }),
-                      QuitButton(), Action(CloseAll, "Close KOVA++", "cancel", [this] { done(CloseProgram); })})}},
-            QDialogButtonBox::NoButton);
+    Arrange({{IntersectionBox(), TraceBox()}},
+            {Action(StartMoter, "  M O T E R", "optics", [this] { commands.Run(StartMoterCommand); })},
+            {QuitButton(), Action(CloseAll, "Close KOVA++", "exit", [this] { done(CloseProgram); })});
     if (IsNamed(Paths().moterTraceFile)) LoadTraceFile();
     if (IsNamed(Paths().moterIntersectionFile)) LoadIntersectionFile();
 

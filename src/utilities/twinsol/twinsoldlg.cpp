@@ -31,9 +31,8 @@ TTwinsolDlg::TTwinsolDlg(Host host) : ToolDialog(host, "TwinSol")
     Tint(this, {193, 193, 199}, {40, 0, 0});
     Arrange({{Rows({{SettingsBox()}, {AbsorberBox()}, {FilesBox()}}),
               Rows({{SolenoidBox(0)}, {SolenoidBox(1)}, {SolenoidBox(2)}, {BeamBox()}}),
-              Rows({{TrackingBox()}, {PlotBox()}, {ScanBox()}})},
-             {Beside({Action(SaveAndExit, "Save && Exit", "save", leave), QuitButton()})}},
-            QDialogButtonBox::NoButton);
+              Rows({{TrackingBox()}, {PlotBox()}, {ScanBox()}})}},
+            {}, {Action(SaveAndExit, "Save && Exit", "save", leave), QuitButton()});
     ShowSettings();
 }
 
@@ -80,8 +79,8 @@ QWidget* TTwinsolDlg::SolenoidBox(int i)
         SolenoidGroup + i,
         Group(titles[i], {{Beside({Action(SolenoidSettings + i, "Settings", "settings", edit),
                                    Action(SolenoidMatrix + i, matrix, "matrix", [=, this] { CmSolenoidMatrix(i); })})},
-                          {i < 2 ? "Block Length =" : "Length =", Figure(CellLength + i), "m",
-                           "     B =", Figure(Field + i), "T"}}));
+                          {Beside({i < 2 ? "Block Length =" : "Length =", Label(CellLength + i), "m", "     B =",
+                                   Label(Field + i), "T"})}}));
 }
 
 QWidget* TTwinsolDlg::AbsorberBox()

@@ -18,11 +18,10 @@ static QWidget* FormatBox()
         "The CS file is in ASCII format. Comment strings begin with  \" ! \". \n\n"
         "There are five columns: \"Z\" , \"N\", "
         "\"CS value\", \"CS error\",\"R#\"\nwhere Z is atomic number, N is number of neutrons. CS value error is equal "
-        "to 0 if fourth column is absent. Columns can be separated by space, tabulation sign, or comma. R# - reaction "
-        "order number");
+        "to 0\nif fourth column is absent. Columns can be separated by space, tabulation sign, or comma.\n"
+        "R# - reaction order number");
     QLabel* terms = Reference("where CS - cross sections;  \"User\" is identical to \"memory CS\";\nCalculated CS: AA "
                               "(\"Abrasion-Ablation\"), Fusion-Evap.(\"KovaFus\"), Coulomb Fission, Abrasion-Fission");
-    columns->setWordWrap(true);
     return Group("Cross section file format", {{columns}, {terms}});
 }
 

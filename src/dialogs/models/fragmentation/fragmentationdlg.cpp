@@ -119,7 +119,9 @@ QList<Row> TFragmentationDlg::MomentumPage()
                                     options.widthMethod);
     for (int method = 0; method < methods.size(); ++method) On(Width + method, &TFragmentationDlg::FollowWidthMethod);
     const auto coefficient = [this](const char* symbol, int id, double& value) {
-        return Beside({Formula(symbol), LiveNumber(id, Positive, "%.1f", value), "MeV/c"});
+        QWidget* const name = Formula(symbol);
+        name->setMinimumWidth(fontMetrics().horizontalAdvance("σconv ="));    // the cells stand below each other
+        return Beside({name, LiveNumber(id, Positive, "%.1f", value), "MeV/c"});
     };
     methods[GoldhaberWidth]
         << Reference("PLB 53 (1974) 306")

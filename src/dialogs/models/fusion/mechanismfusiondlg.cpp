@@ -112,12 +112,12 @@ QList<Row> TMechanismFusionDlg::ButtonRows()
     const auto site = [this](int id, const char* text, const char* key) {
         return ActionButton(id, text, "web", [=, this] { user.OpenPage(LinkAddress(key, "")); });
     };
-    return {{Beside(settings)},
-            {Beside({command(ReactionCharacteristics, "General reaction characteristics", 19005),
-                     command(FusionInformation, "Fusion information window", 18751),
-                     Group("Partner site", {{site(FusionSite, "Fusion", "PartnerFusion"),
+    QLayout* const windows = Beside({command(ReactionCharacteristics, "General reaction characteristics", 19005),
+                                     command(FusionInformation, "Fusion information window", 18751)});
+    return {{Rows({{Beside(settings)}, {windows}}),
+             Group("Partner site", {{Beside({site(FusionSite, "Fusion", "PartnerFusion"),
                                              fission ? site(ChannelSite, "Fission", "PartnerFission")
-                                                     : site(ChannelSite, "Evaporation", "PartnerEvaporation")}})})}};
+                                                     : site(ChannelSite, "Evaporation", "PartnerEvaporation")})}})}};
 }
 
 void TMechanismFusionDlg::Recalculate()

@@ -36,9 +36,10 @@ QWidget* TWienDlg::ConstantsBox()
                                    [this] { CmCalculateMatrix(); }), 1);
     matrix->addWidget(ToolButton(Manual, "help", "About the matrix of a Wien filter"));
     On(Manual, [this] { user.OpenPage(ManualPage("8_5/8_5_040_Wien.pdf")); });
+    const char* const unit = "mm/% ×\nTm/(KV/m)";
     return Group("Constants",
-                 {{"Dispersion coefficient", LiveCell(Coefficient, Real, "%.4e", filter.dispersionCoef), Gap()},
-                  {"\"Classical\" solution for\nthe Dispersion coefficient", Label(Classical)},
+                 {{"Dispersion coefficient", LiveCell(Coefficient, Real, "%.4e", filter.dispersionCoef), unit},
+                  {"\"Classical\" solution for\nthe Dispersion coefficient", Label(Classical), unit},
                   {"Electric & magnetic effective\nlengths relation (L_E / L_B)",
                    LiveCell(LengthRatio, "0-9.", "%.4f", filter.lengthRelation), Gap()},
                   {"Length of the Wien filter", LiveCell(FilterLength, "0-9.", "%.2f", length), "m"},

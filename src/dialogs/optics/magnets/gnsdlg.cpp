@@ -44,6 +44,7 @@ QWidget* TGNSDlg::ChargeBox()
                                                            "Mean Charge of setting\nfragment after the separator"},
                                          separator.tuneOnMeanCharge);
     return Group("Charge states", {{"Calculate Brho AFTER GFS using:"},
+                                   {Gap(), "Q", "Brho"},
                                    {choice[0][0], Gap(), Label(SettingBrho), "Tm"},
                                    {choice[1][0], Label(MeanCharge), Label(MeanBrho), "Tm"}});
 }

@@ -171,6 +171,9 @@ bool ProgramWalk::eventFilter(QObject* receiver, QEvent* event)
 
 void ProgramWalk::Visit(QPointer<QWidget> opened)
 {
+    // Nobody can reach a window while a modal dialog of its own is open.
+    if (const QWidget* modal = QApplication::activeModalWidget(); modal && modal->parentWidget() == opened)
+        return QTimer::singleShot(10, opened, [=, this] { Visit(opened); });
     if (opened->isVisible()) {
         auto* graph = dynamic_cast<TGraph*>(opened.data());
         if (graph) RunBriefly(*graph), onPlot(graph->GetPlot());
@@ -178,6 +181,8 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
         auto* dialog = dynamic_cast<Dialog*>(opened.data());
         const int confirm = dynamic_cast<RangeDialog*>(dialog) ? int(RangeDialog::Calculate) : int(Dialog::Ok);
         if (dialog && manner == Manner::Explore) PressButtons(opened);
+        if (dialog && manner == Manner::Explore && thorough) TrySwitches(opened);
+        if (graph && thorough) TryTools(graph);
         // Some commands ask again and again until they are cancelled.
         if (dialog && manner == Manner::Confirm && dialog->Has(confirm) && ++confirmations < 8)
             if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(confirm))) ok->click();
@@ -202,10 +207,50 @@ void ProgramWalk::PressButtons(QPointer<QWidget> dialog)
             if (auto* push = qobject_cast<QPushButton*>(button); push && push->menu()) continue;
             const auto is = [&](int id) { return owner.Has(id) && owner.Control(id) == button; };
             if (is(Dialog::Ok) || is(Dialog::Cancel) || !pressed.insert(kind + std::to_string(i)).second) continue;
-            user.patience = patience;
-            button->click();
-            QCoreApplication::processEvents();
+            Press(dialog, *button);
         }
+}
+
+// A switch may show other controls and wake other buttons.
+void ProgramWalk::TrySwitches(QPointer<QWidget> dialog)
+{
+    if (!dialog) return;
+    QList<QPointer<QAbstractButton>> switches;
+    for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
+        if (button->window() == dialog && button->isCheckable()) switches << button;
+    const std::string kind = typeid(*dialog).name() + std::string(" switch ");
+    for (int i = 0; i < switches.size() && dialog && dialog->isVisible(); ++i) {
+        QAbstractButton* const button = switches[i];
+        if (!button || !button->isEnabled() || button->isHidden() || button->isChecked()) continue;
+        if (!pressed.insert(kind + std::to_string(i)).second) continue;
+        Press(dialog, *button);
+        if (dialog) PressButtons(dialog);
+    }
+}
+
+void ProgramWalk::Press(QPointer<QWidget> dialog, QAbstractButton& button)
+{
+    user.patience = patience;
+    button.click();
+    QCoreApplication::processEvents();
+    if (dialog && dialog->isVisible()) onPressed(*dialog);
+}
+
+// Once for each kind of plot.
+void ProgramWalk::TryTools(QPointer<TGraph> graph)
+{
+    const Manner before = std::exchange(manner, Manner::Explore);
+    const std::string kind = "plot " + std::to_string(int(graph->GetPlot().kind)) + " ";
+    std::vector<int> tools = graph->GetButtons();
+    for (QAction* entry : graph->menuBar()->actions().front()->menu()->actions())
+        tools.push_back(graph->Tools().NumberOf(entry));
+    for (int tool : tools) {
+        if (!graph || !graph->Tools().IsAllowed(tool) || !pressed.insert(kind + std::to_string(tool)).second) continue;
+        user.patience = patience;
+        graph->Tools().Run(tool);
+        QCoreApplication::processEvents();
+    }
+    manner = before;
 }
 
 // Lets a Monte Carlo plot count for a moment.

@@ -9,6 +9,7 @@
 #include <memory>
 #include <set>
 
+class QAbstractButton;
 class QDialog;
 class TFrame;
 class TGraph;
@@ -42,6 +43,7 @@ public:
     // Called for all that opens, before anything is pressed.
     std::function<void(QWidget&)> onWindow = [](QWidget&) {};
     std::function<void(const Plot&)> onPlot = [](const Plot&) {};
+    std::function<void(QWidget&)> onPressed = [](QWidget&) {};    // for a dialog that is still open after a button
 
     // Presses Esc after some questions, and means it.
     struct HastyUser : ScriptedUser {
@@ -50,6 +52,7 @@ public:
         int patience = 0;
     } user;
     int patience = 400;    // so many questions in each step
+    bool thorough = false;    // exploring, he also tries radio buttons, check boxes and the tools of plots
     Commands commands;
     TFrame& GetFrame() { return *frame; }
 
@@ -57,6 +60,9 @@ private:
     bool eventFilter(QObject* receiver, QEvent* event) override;
     void Visit(QPointer<QWidget> window);
     void PressButtons(QPointer<QWidget> dialog);
+    void TrySwitches(QPointer<QWidget> dialog);
+    void TryTools(QPointer<TGraph> graph);
+    void Press(QPointer<QWidget> dialog, QAbstractButton& button);
     void RunBriefly(TGraph& graph);
     void Settle();
 

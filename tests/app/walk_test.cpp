@@ -1,5 +1,6 @@
 #include "app/walk.h"
 
+#include "app/layoutfaults.h"
 #include "beamline/block.h"
 #include "platform/files.h"
 #include "platform/options.h"
@@ -61,6 +62,14 @@ void CheckAxes(const Plot& plot)
     }
 }
 
+void CheckLayout(QWidget& window)
+{
+    EXPECT_EQ(FindLayoutFaults(window), std::vector<std::string>());
+    const QSize wanted = window.sizeHint(), room(1920 - 8, 1080 - 80);    // less the window's frame and a task bar
+    EXPECT_TRUE(!dynamic_cast<Dialog*>(&window) || wanted.boundedTo(room) == wanted)
+        << window.windowTitle().toStdString() << " has to scroll on a usual screen";
+}
+
 struct WholeProgram : testing::TestWithParam<std::tuple<std::string, int>> {};
 
 std::string NameOf(const testing::TestParamInfo<WholeProgram::ParamType>& info)
@@ -82,7 +91,11 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
         plotted = true;
         CheckAxes(plot);
     };
-    walk.onWindow = [](QWidget& window) { window.grab(); };    // it must paint as well
+    walk.onWindow = [](QWidget& window) {
+        window.grab();    // it must paint as well
+        CheckLayout(window);
+    };
+    walk.onPressed = CheckLayout;
 
     const std::vector<ProgramWalk::Step> steps = menu == BlockDialogs ? walk.ListBlocks() : walk.ListMenu(menu);
     ASSERT_FALSE(steps.empty());

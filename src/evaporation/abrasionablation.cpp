@@ -3,6 +3,7 @@
 #include "evaporation/ablationstart.h"
 #include "evaporation/keptspectra.h"
 #include "nucdata/decay/halflife.h"
+#include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/files.h"
@@ -299,16 +300,38 @@ void Cascade::DecayNucleus(int Z, int N)
     for (int i = 0; i < DecayChannel::Count; i++) run.channelTotal[i] += result.decay[i];
 }
 
-// Residues that only the Coulomb barrier holds together and that live less than 1 ns never reach a detector: they
-// become their daughters, whether the run follows those or not.
+// By what a cold nucleus falls apart within 1 ns; -1 when it doesn't.
+static int FindPromptDecay(const SCelement& nucleus)
+{
+    const int Z = nucleus.GetZ(), N = nucleus.GetN();
+    if (N == 0 && Z > 1) return DecayChannel::Proton;
+    const auto isShortLived = [&] {
+        const double halfLife_s = GetHalfLife(nucleus, 2);
+        return !HasValue(halfLife_s) || halfLife_s < 1e-9;
+    };
+    if (nucleus.GetMinimumSeparationEnergy() < 0 && isShortLived()) {
+        const double* separation = nucleus.separationEnergy;
+        return static_cast<int>(std::min_element(separation, separation + DecayChannel::ParticleCount) - separation);
+    }
+
+    // 6Be and 26O hold each single nucleon, but not a pair: that counts also while the hot nuclei emit no pairs.
+    const int code = GetIsotopeCode(nucleus);
+    if (code != IsotopeCode::None && code != IsotopeCode::Unbound) return -1;
+    const double before = Masses().Lookup(Z + N, Z);
+    for (const int channel : {DecayChannel::TwoNeutrons, DecayChannel::TwoProtons}) {
+        const EmittedParticle& pair = EmittedParticles[channel];
+        const double after = Z > pair.Z && N >= pair.N ? Masses().Lookup(Z + N - 2, Z - pair.Z) : NoValue;
+        if (HasValue(before) && HasValue(after) && after + pair.massExcess_MeV < before && isShortLived())
+            return channel;
+    }
+    return -1;
+}
+
+// Such residues never reach a detector: they become their daughters, whether the run follows those or not.
 void Cascade::PassOnIfShortLived(AbraAbla& result)
 {
-    if (result.residue <= 0 || result.GetMinimumSeparationEnergy() >= 0) return;
-    const double halfLife_s = GetHalfLife(result, 2);
-    if (HasValue(halfLife_s) && halfLife_s >= 1e-9) return;
-    int channel = 0;
-    for (int i = 1; i < DecayChannel::ParticleCount; i++)
-        if (result.separationEnergy[i] < result.separationEnergy[channel]) channel = i;
+    const int channel = result.residue > 0 ? FindPromptDecay(result) : -1;
+    if (channel < 0) return;
     const Celement daughter = result.GetDaughter(channel);
     if (daughter.GetN() >= task.lastN) coldDaughters[{daughter.GetZ(), daughter.GetN()}][channel] += result.residue;
     result.decay[channel] += result.residue;

@@ -299,6 +299,10 @@ TEST_F(BeamOnTarget, ShortLivedResiduesDoNotDependOnTheLastElement)
         EXPECT_EQ(part.GetCrossSection(A, Z), 0) << Z;
         EXPECT_NEAR(part.GetCrossSection(A + 2, Z) / all.GetCrossSection(A + 2, Z), 1, 1e-3) << Z;
     }
+    // 6Be, 16Ne and 26O lose two nucleons at once; 45Fe does too, but only after milliseconds.
+    for (const auto& [Z, A] : {std::pair(4, 6), {10, 16}, {8, 26}}) EXPECT_EQ(all.GetCrossSection(A, Z), 0) << A;
+    EXPECT_GT(all.GetCrossSection(45, 26), 0);
+
     // A cold one becomes a daughter that nothing else makes.
     EXPECT_NEAR(Evaporate(21, 18, 0).GetCrossSection(38, 20) / Evaporate(21, 18, 0).GetTotalInitial(), 1, 1e-9);
 }

@@ -112,7 +112,7 @@ TEST_F(ModelRuns, FusionFission)
     EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
 }
 
-// Rates multiply with all atoms of the target. Sulfur makes no nobelium, and its field excites (16/82)^2 of what lead does.
+// Rates count all atoms of the target. Sulfur makes no nobelium, and its field has (16/82)^2 of the photons of lead.
 TEST_F(ModelRuns, OnlyTheHeavyAtomsOfACompoundCount)
 {
     const struct { int mechanism, beamZ, beamN; double energy_MeVu; int Z, A; double ratio, tolerance; } cases[] = {

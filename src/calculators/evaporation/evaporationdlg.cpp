@@ -130,28 +130,36 @@ void TEvaporationDlg::CmMode(int chosen)
     ProposeOutputNames();
 }
 
-void TEvaporationDlg::CmChooseInitial()
+// Steps aside for a dialog, and comes back to the same place. What that dialog accepts costs the results.
+void TEvaporationDlg::AskAside(const std::function<bool()>& ask)
 {
+    const QPoint place = pos();
     hide();
-    CurrentNucleus().SetBare(initial);
-    if (ChooseNucleusCNSDialog(Outside(), "Choose initial nucleaus")) {
-        initial = CurrentNucleus();
-        ProposeOutputNames();
-        Invalidate();
-    }
+    if (ask()) run.reset();
+    Refresh();    // also after Cancel: what was accepted in a dialog behind that one stays
+    move(place);
     show();
     activateWindow();
 }
 
+void TEvaporationDlg::CmChooseInitial()
+{
+    AskAside([this] {
+        CurrentNucleus().SetBare(initial);
+        if (!ChooseNucleusCNSDialog(Outside(), "Choose initial nucleaus")) return false;
+        initial = CurrentNucleus();
+        ProposeOutputNames();
+        return true;
+    });
+}
+
 void TEvaporationDlg::CmSettings()
 {
-    hide();
-    Celement shown = nucleus;
-    if (TApfDlg(Outside(), shown, mode == Fragmentation ? TApfDlg::Full : TApfDlg::EvaporationOnly).exec())
-        run.reset();
-    Refresh();    // also after Cancel: what was accepted in a dialog behind that one stays
-    show();
-    activateWindow();
+    AskAside([this] {
+        Celement shown = nucleus;
+        const auto variant = mode == Fragmentation ? TApfDlg::Full : TApfDlg::EvaporationOnly;
+        return TApfDlg(Outside(), shown, variant).exec() == Accepted;
+    });
 }
 
 void TEvaporationDlg::CmBrowse(int output)

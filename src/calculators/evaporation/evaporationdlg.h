@@ -50,6 +50,7 @@ private:
     bool ReadInitialSetFile(std::vector<ExcitedNucleus>& set);
     void CmCalculate();
     void CmMode(int chosen);
+    void AskAside(const std::function<bool()>& ask);
     void CmChooseInitial();
     void CmSettings();
     void CmBrowse(int output);

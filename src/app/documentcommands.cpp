@@ -11,13 +11,13 @@
 #include "platform/user.h"
 #include "transport/registry.h"
 #include "transport/report.h"
+#include "ui/attention.h"
 #include "ui/commands.h"
 
 #include <algorithm>
 #include <fstream>
 
 static constexpr char
-    Attention[] = "\"KOVA++\" -  Attention!",
     DocumentFilter[] = "KOVA++ files (*.kpp)|*.kpp|KOVA files (*.kiz)|*.kiz|All files (*.*)|*.*",
     AppendFilter[] = "KOVA++ files (*.kpp)|*.kpp|KOVA++ Configurations (*.kcn)|*.kcn|",
     ConfigurationFilter[] = "KOVA++ Configurations (*.kcn)|*.kcn|KOVA Configurations (*.kcf)|*.kcf|All files (*.*)|*.*",

@@ -40,13 +40,12 @@
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
+#include "ui/attention.h"
 #include "windows/databases/databasecommands.h"
 #include "windows/panes/isotable.h"
 #include "windows/panes/mainpanes.h"
 
 #include <QtWidgets>
-
-static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecentFiles& recent)
     : frame(frame), user(user), commands(commands), documents(user, commands, recent), transmission(Here()),

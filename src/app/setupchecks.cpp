@@ -12,6 +12,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+#include "ui/attention.h"
 
 #include <cmath>
 
@@ -54,7 +55,7 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     target = material;
     FusionCompound().Set(projectile, material);
     if (fusion && GetIsotopeCode(FusionCompound()) < 1)
-        user.Show(Box::Note, "This compound nucleus doesn't exist!", "\"KOVA++\" -  Attention!");
+        user.Show(Box::Note, "This compound nucleus doesn't exist!", Attention);
 }
 
 // A field typed with too many digits, say, has no finite optics, and no rate means anything behind it.

@@ -15,11 +15,10 @@
 #include "platform/user.h"
 #include "reactions/modelcrosssections.h"
 #include "transport/registry.h"
+#include "ui/attention.h"
 #include "windows/choosers/choosenucleus.h"
 
 #include <algorithm>
-
-static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 // ---------------------------------------------------------------- one nucleus
 

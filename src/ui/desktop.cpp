@@ -98,8 +98,6 @@ std::string Desktop::SaveName(const std::string& filter, const std::string& star
 
 // ---------------------------------------------------------------- long calculations
 
-namespace {
-
 class GaugeWindow : public QWidget {
 public:
     explicit GaugeWindow(const std::string& title)
@@ -129,8 +127,6 @@ public:
     QProgressBar bar;
     QLabel what;
 };
-
-}    // namespace
 
 // What is over at once needs no window, so that is made a little later. Until then a gauge costs nothing: every cross
 // section may open one.

@@ -13,6 +13,7 @@
 #include "plots/window/graph.h"
 #include "studies/distributions/blockplot.h"
 #include "studies/distributions/targetdepthplot.h"
+#include "ui/attention.h"
 #include "windows/choosers/choosenucleus.h"
 
 namespace {
@@ -33,7 +34,7 @@ void CmChargeStatePlot(Host host, BLOCK& block)
     std::optional<Plot> plot = MakeChargeStatePlot(block, *host.user.Watch(block.GetName()), &anyArrives);
     if (plot) ShowPlot(host, std::move(*plot));
     if (!anyArrives)
-        host.user.Show(Box::Note, "Number of transmitted \n fragments is equal to 0", "\"KOVA++\" -  Attention!");
+        host.user.Show(Box::Note, "Number of transmitted \n fragments is equal to 0", Attention);
 }
 
 void CmBlockDistributionPlot(Host host, const Prepare& prepareNuclei, BlockPlotKind kind, BLOCK* block)

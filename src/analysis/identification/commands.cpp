@@ -8,11 +8,11 @@
 #include "plots/window/runcontrol.h"
 #include "studies/identification/cloud.h"
 #include "transport/registry.h"
+#include "ui/attention.h"
 
 namespace {
 
 constexpr int FirstPlot = 29010, PeakSearch = 14751;
-constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
 bool PrepareCloud(User& user, TGraph& graph, const IdentifiedNuclei& contents)
 {

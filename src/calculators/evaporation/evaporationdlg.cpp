@@ -219,7 +219,7 @@ void TEvaporationDlg::CmCalculate()
 {
     Invalidate();
     if (mode != FromFile && !(Value(LastZ) >= 1 && Value(LastZ) <= initial.GetZ())) {
-        user.Show(Box::Note, Format("Last Z must be >= 1 and  =< %d !", initial.GetZ()), AttentionCaption);
+        user.Show(Box::Note, Format("Last Z must be >= 1 and  =< %d !", initial.GetZ()), Attention);
         return;
     }
     if (mode == Excited && !(crossSection_mb > 0 && crossSection_mb < 1e100 &&
@@ -232,7 +232,7 @@ void TEvaporationDlg::CmCalculate()
     task.initialSet = std::move(set);
     ManagementAbrationAblation results(task, user.Watch("Evaporation calculator").get());
     if (results.WasStopped()) {
-        user.Show(Box::Note, "The calculation was stopped, there are no results.", AttentionCaption);
+        user.Show(Box::Note, "The calculation was stopped, there are no results.", Attention);
     } else if (TellProblem(user, results.GetProblem())) {
         run = Run{std::move(results), EvaporationCaption(task, statistics), nucleus, {}};
         run->experiment.Store();
@@ -261,7 +261,7 @@ void TEvaporationDlg::CmPlotExcitation()
     if (std::optional<Plot> plot = MakeExcitationDistributionPlot(run->results, run->caption))
         ShowPlot(Outside(), std::move(*plot));
     else
-        user.Show(Box::Note, "Cross sections for this isotop have not been calculated!", AttentionCaption);
+        user.Show(Box::Note, "Cross sections for this isotop have not been calculated!", Attention);
 }
 
 void TEvaporationDlg::CmPlotPrefragments()

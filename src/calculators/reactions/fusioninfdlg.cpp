@@ -15,7 +15,7 @@ static constexpr int ExcitationFunctionCommand = 9488;
 static constexpr struct {
     const char *label, *format;
     const char* withFormation = nullptr;    // when not every capture makes a compound nucleus
-} Quantities[] = {{"Beam energy (Lab)  [MeV/u]", "%.2f"},
+} InformationRows[] = {{"Beam energy (Lab)  [MeV/u]", "%.2f"},
                   {"Beam energy (Lab)  [MeV]", "%.1f"},
                   {"Center of mass energy [MeV]", "%.2f"},
                   {"Excitation energy [MeV]", "%.2f"},
@@ -52,14 +52,14 @@ TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information
     Show(ChargeWarning, !Text(ChargeWarning).empty());
     if (!decayed)
         user.Show(Box::Note, "The calculation was stopped: there are no cross sections of fission and break-up.",
-                  AttentionCaption);
+                  Attention);
 }
 
 QWidget* TFusionInfDlg::DepthBox()
 {
     QList<Row> rows = {{Gap(), "beginning", "middle", "end"}};
     for (int quantity = 0; quantity <= Breakup; ++quantity) {
-        const auto& [label, format, withFormation] = Quantities[quantity];
+        const auto& [label, format, withFormation] = InformationRows[quantity];
         Row row = {Label(FirstLabel + quantity, Options().Probabilty_CN && withFormation ? withFormation : label)};
         for (int depth = 0; depth < 3; ++depth) row << Figure(Label(CellOf(quantity, depth)), 10, WhenHidden::CloseUp);
         rows << row;
@@ -77,8 +77,8 @@ void TFusionInfDlg::ShowDepths(bool decayed)
                                  at.breakup_mb};
         for (int quantity = 0; quantity <= Breakup; ++quantity) {
             const int cell = CellOf(quantity, depth);
-            if (quantity < Fission) ShowFigure(*this, cell, Quantities[quantity].format, values[quantity]);
-            else SetText(cell, decayed ? NumberText(Quantities[quantity].format, values[quantity]) : " ");
+            if (quantity < Fission) ShowFigure(*this, cell, InformationRows[quantity].format, values[quantity]);
+            else SetText(cell, decayed ? NumberText(InformationRows[quantity].format, values[quantity]) : " ");
         }
         if (depth == 1) continue;
         ShowFigure(*this, ResidueEnergy + depth / 2, "%.3f", at.residueEnergy_MeVu);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/attention.h"
 #include "ui/dialog.h"
 #include "ui/windowtools.h"
 
@@ -11,9 +12,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>
-
-// Caption of the warnings.
-inline constexpr char AttentionCaption[] = "\"KOVA++\" -  Attention!";
 
 // The settings that a dialog edits, as they were when it opened.
 class EditedSettings {

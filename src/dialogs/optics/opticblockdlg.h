@@ -3,6 +3,7 @@
 #include "beamline/blocksnapshot.h"
 #include "beamline/optics/magnetreport.h"
 #include "beamline/optics/matrix.h"
+#include "ui/attention.h"
 #include "ui/dialog.h"
 
 // A value of a block as a control sees it: a member of any type of number, or two functions.
@@ -40,7 +41,6 @@ protected:
     using Test = std::function<bool(double)>;
     static bool IsPositive(double value) { return value > 0; }
     static constexpr auto WithHelp = QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Help;
-    static constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 
     TOpticBlockDlg(Host host, BLOCK_Optic& block, const std::string& titleStart = "");
     virtual void Start();

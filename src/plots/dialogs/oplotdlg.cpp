@@ -10,7 +10,7 @@
 
 #include <QtWidgets>
 
-static std::vector<BLOCK*> ListBlocks(const std::function<bool(const BLOCK&)>& wanted)
+static std::vector<BLOCK*> BlocksThat(const std::function<bool(const BLOCK&)>& wanted)
 {
     std::vector<BLOCK*> blocks;
     for (BLOCK* b = Blocks().First(); b; b = b->GetNextEnabled())
@@ -71,7 +71,7 @@ QLayout* TOplotDlg::DistributionRows()
     OptionRecord& options = Options();
     PlotSettings& plots = Settings().plots;
     const std::vector<const char*> modes{"One (set by user)", "All (separate)", "All (summed)"};
-    const std::vector<BLOCK*> optics = ListBlocks(&BLOCK::IsOptical), gates = ListYieldGateBlocks();
+    const std::vector<BLOCK*> optics = BlocksThat(&BLOCK::IsOptical), gates = ListYieldGateBlocks();
 
     auto* modeGroups = new QHBoxLayout;
     modeGroups->addWidget(Group("Charge states", Choice(ChargeStates, modes, options.plotChargeMode)));
@@ -110,9 +110,9 @@ QLayout* TOplotDlg::DistributionRows()
 QLayout* TOplotDlg::DetectorRows()
 {
     PlotSettings& plots = Settings().plots;
-    const std::vector<BLOCK*> materials = ListBlocks(&BLOCK::IsMaterialBlock);
+    const std::vector<BLOCK*> materials = BlocksThat(&BLOCK::IsMaterialBlock);
     const std::vector<BLOCK*> detectors =
-        ListBlocks([](const BLOCK& block) { return block.GetKind() == BlockKind::Material || block.IsFaradayCup(); });
+        BlocksThat([](const BLOCK& block) { return block.GetKind() == BlockKind::Material || block.IsFaradayCup(); });
 
     QLayout* rows = Rows({
         {Group("Detectors", {BlockRow(XDetector, "X space  detector", detectors, plots.x),

@@ -26,7 +26,7 @@ static void PaintRaster(QPainter& painter, QRectF frame, const ColourScale& colo
 }
 
 // White with a dark outline, to be read on any colour. Where labels crowd, the first ones get the places.
-static void PaintLabels(QPainter& painter, const std::vector<GridLabel>& labels, Qt::Alignment alignment,
+static void PaintPeakNames(QPainter& painter, const std::vector<GridLabel>& labels, Qt::Alignment alignment,
                         const PlotAxes& axes, const PaneLayout& layout)
 {
     LabelPlacer placer(layout.frame.adjusted(2, 1, -2, -1));
@@ -61,7 +61,7 @@ static void PaintPeakLabels(QPainter& painter, const PeakMap& map, const PlotAxe
         if (decades && peak->value > 0)
             AppendFormat(labels.back().text, " $%.0f$", std::floor(std::log10(peak->value)) + 0.);
     }
-    PaintLabels(painter, labels, Qt::AlignRight, axes, layout);
+    PaintPeakNames(painter, labels, Qt::AlignRight, axes, layout);
 }
 
 static void PaintRings(QPainter& painter, const PeakMap& map, const PlotAxes& axes, const PaneLayout& layout)
@@ -94,5 +94,5 @@ void PaintContent(QPainter& painter, const CountGrid& grid, const TMyPlot& pane,
 {
     PaintRaster(painter, layout.frame, grid.colours, [&](int w, int h) { return RasterGrid(grid, pane.axes, w, h); });
     if (grid.peaks) PaintPeakLabels(painter, *grid.peaks, pane.axes, layout);
-    if (grid.identification) PaintLabels(painter, grid.labels, Qt::AlignHCenter, pane.axes, layout);
+    if (grid.identification) PaintPeakNames(painter, grid.labels, Qt::AlignHCenter, pane.axes, layout);
 }

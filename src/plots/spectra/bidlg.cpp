@@ -6,6 +6,7 @@
 #include "plots/showplot.h"
 #include "spectra/search/peaklist.h"
 #include "spectra/spectrumplots.h"
+#include "ui/attention.h"
 #include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr char Attention[] = "\"KOVA++\" -  Attention!";
 constexpr char Limit[] = "0-9.-", Size[] = "0-9.";
 constexpr int HelpContext = 16001;
 

@@ -5,6 +5,7 @@
 #include "platform/user.h"
 #include "plots/window/canvas.h"
 #include "plots/window/runcontrol.h"
+#include "ui/attention.h"
 
 #include <QtWidgets>
 
@@ -88,7 +89,7 @@ void TGraph::keyPressEvent(QKeyEvent* event)
 void TGraph::closeEvent(QCloseEvent* event)
 {
     if (const PeakMap* peaks = FindPeaks(); plot.kind == PlotKind::Peaks2D && peaks && peaks->modified) {
-        const Answer answer = user.Show(Box::YesNoCancel, "Save changes in file?", "\"KOVA++\" -  Attention!");
+        const Answer answer = user.Show(Box::YesNoCancel, "Save changes in file?", Attention);
         if (answer == Answer::Cancel || (answer == Answer::Yes && !CmSavePeaks())) return event->ignore();
     }
     if (parentWidget()) return parentWidget()->activateWindow();

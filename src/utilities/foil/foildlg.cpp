@@ -17,7 +17,7 @@
 
 #include <QtWidgets>
 
-constexpr char Filter[] = "Stripper foil files (*.foil)|*.foil", CannotOpen[] = "Can't open Stripper Foil File!";
+constexpr char FoilFiles[] = "Stripper foil files (*.foil)|*.foil", CannotOpen[] = "Can't open Stripper Foil File!";
 
 TFoilLifeTimeDlg::TFoilLifeTimeDlg(Host host)
     : ToolDialog(host, " Calculation of the lifetimes of thin stripper targets"),
@@ -257,7 +257,7 @@ void TFoilLifeTimeDlg::CmOpen()
         const std::string fault = ReadFoilFile(path, setup);
         return fault == KeyTable::CannotOpen ? CannotOpen : fault;
     };
-    if (!LoadFile(Filter, Paths().foilFile, read)) return;
+    if (!LoadFile(FoilFiles, Paths().foilFile, read)) return;
     setup.foil.KeepFirstIngredient();
     FillCells();
     Recalculate();
@@ -266,7 +266,7 @@ void TFoilLifeTimeDlg::CmOpen()
 void TFoilLifeTimeDlg::CmSave()
 {
     const auto write = [this](const std::string& path) { return WriteFoilFile(path, setup) ? "" : CannotOpen; };
-    if (SaveFileAs(Filter, Paths().foilFile, write)) Recalculate();
+    if (SaveFileAs(FoilFiles, Paths().foilFile, write)) Recalculate();
 }
 
 void TFoilLifeTimeDlg::CmPlotPulsedSublimation()

@@ -8,9 +8,9 @@
 #include <algorithm>
 
 constexpr PanePlace LeftHalf{0, 1000, 500, 0}, RightHalf{500, 1000, 1000, 0};
-constexpr CurveStyle Smooth{.method = CurveMethod::TwoPoints};
+constexpr CurveStyle Joined{.method = CurveMethod::TwoPoints};
 
-static Plot StartPlot(const char* title, const FoilSetup& setup)
+static Plot StartFoilPlot(const char* title, const FoilSetup& setup)
 {
     Plot plot{PlotKind::Curves, title};
     plot.lines[0] = Format("Projectile Energy: %.2f MeV/u       Foil: %s", setup.projectile.energy_MeVu,
@@ -67,12 +67,12 @@ Plot MakeRadiationDamagePlot(const FoilSetup& setup, const FoilResults& results)
         }
     }
 
-    Plot plot = StartPlot("Influence of radiation damages", setup);
+    Plot plot = StartFoilPlot("Influence of radiation damages", setup);
     const auto add = [&](PanePlace place, const char* title, const char* quantity, ValueRange range, auto& curves) {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;
         pane.SetupAxes({"Log10( j / [puA/cm$2$])", {-1, 6}}, {quantity, range, Scale::Log}, Headroom::Slight);
-        pane.SetCurves(std::move(curves), Smooth);
+        pane.SetCurves(std::move(curves), Joined);
         pane.SetXMarker(0.001, std::log10(results.current_puAcm2));
     };
     add(LeftHalf, "Lifetime", "Lifetime (sec)", times, lifetimes);
@@ -109,7 +109,7 @@ Plot MakeStationarySublimationPlot(const FoilSetup& setup, const FoilResults& re
         return std::log10(lifetime);
     });
 
-    Plot plot = StartPlot("Influence of sublimation (Stationary beam [2])", setup);
+    Plot plot = StartFoilPlot("Influence of sublimation (Stationary beam [2])", setup);
     const auto add = [&](PanePlace place, const char* title, const Curve& curve, AxisScale x, AxisScale y) -> TMyPlot& {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;
@@ -146,7 +146,7 @@ Plot MakeStationarySublimationPlot(const FoilSetup& setup, const FoilResults& re
 Plot MakePulsedSublimationPlot(const FoilSetup& setup, const FoilResults& results, FoilHistory history)
 {
     const std::string name = setup.projectile.GetName(10);
-    Plot plot = StartPlot("Influence of sublimation (Pulsed beam [1])", setup);
+    Plot plot = StartFoilPlot("Influence of sublimation (Pulsed beam [1])", setup);
 
     TMyPlot& heat = plot.AddPane(LeftHalf);
     heat.title = "Temperature";

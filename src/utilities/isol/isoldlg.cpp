@@ -19,7 +19,7 @@
 
 #include <QtWidgets>
 
-constexpr char Filter[] = "IsolCatcher files (*.isol)|*.isol";
+constexpr char IsolFiles[] = "IsolCatcher files (*.isol)|*.isol";
 
 static std::string ExcitationFileText(const o_isol_catcher& setup)
 {
@@ -37,7 +37,7 @@ TIsolCatcherDlg::TIsolCatcherDlg(Host host) : ToolDialog(host, "CATCHER utility"
 {
     LoadAtOpening(Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::LoadSettings, this));
     const Act leave = [this] {
-        if (SaveFile(Filter, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this)))
+        if (SaveFile(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this)))
             done(Accepted);
     };
     Tint(this, {193, 193, 199}, {40, 0, 0});
@@ -108,13 +108,13 @@ QLayout* TIsolCatcherDlg::LayerColumn()
 QLayout* TIsolCatcherDlg::PlotColumn()
 {
     const Act load = [this] {
-        if (!LoadFile(Filter, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::LoadSettings, this))) return;
+        if (!LoadFile(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::LoadSettings, this))) return;
         RememberFileNames();
         FillCells();
         ShowTexts();
     };
     const Act save = [this] {
-        if (!SaveFileAs(Filter, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this))) return;
+        if (!SaveFileAs(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this))) return;
         RememberFileNames();
         ShowTexts();
     };

@@ -20,7 +20,7 @@ namespace {
 // In the order of their numbers, from TCalculDlg::Energy on.
 const struct {
     const char *label, *unit, *format;
-} Results[] = {{"Energy", "MeV/u", "%.3f"},            {"sig.(Energy)", "MeV/u", "%.3f"},
+} ResultCells[] = {{"Energy", "MeV/u", "%.3f"},            {"sig.(Energy)", "MeV/u", "%.3f"},
                {"Brho", "Tm", "%.4f"},                 {"Energy Straggling", "MeV/u", "%.4f"},
                {"Angular Straggling", "mrad", "%.4f"}, {"Velocity", "cm/ns", "%.4f"},
                {"Beta", "", "%.4f"},                   {"Rest after reactions", "%", "%.3f"},
@@ -94,7 +94,7 @@ QList<Row> TCalculDlg::ResultRows(int first, int last)
     QList<Row> rows;
     for (int id = first; id <= last; ++id) {
         Label(id)->setMinimumWidth(fontMetrics().horizontalAdvance("000000.000"));
-        rows << Row{Results[id - Energy].label, Control(id), Results[id - Energy].unit};
+        rows << Row{ResultCells[id - Energy].label, Control(id), ResultCells[id - Energy].unit};
     }
     return rows;
 }
@@ -107,7 +107,7 @@ void TCalculDlg::FollowLine()
 
 void TCalculDlg::ShowResult(int id, double value, double factor)
 {
-    SetValue(id, Results[id - Energy].format, HasValue(value) ? value * factor : NoValue);
+    SetValue(id, ResultCells[id - Energy].format, HasValue(value) ? value * factor : NoValue);
 }
 
 void TCalculDlg::Recalculate()

@@ -6,6 +6,7 @@
 #include "platform/user.h"
 #include "plots/showplot.h"
 #include "transport/implantation.h"
+#include "ui/attention.h"
 #include "ui/windowtools.h"
 
 #include <QtWidgets>
@@ -150,7 +151,7 @@ void TRangeOptimDlg::CmCalculate()
     if (range.low == range.high || (settings.twoDimensional && (!line.wedge || settings.wedgeMin == settings.wedgeMax)))
         return;
     if (settings.varyAngle && range.high > 80) {
-        user.Show(Box::Error, "The angle should be\nless than 80 degrees!", "\"KOVA++\" -  Attention!");
+        user.Show(Box::Error, "The angle should be\nless than 80 degrees!", Attention);
         return;
     }
     std::optional<Plot> plot =

@@ -7,8 +7,6 @@
 #include "plotdata/grid.h"
 #include "utilities/panes.h"
 
-using Ray = MOTER_TraceRay;
-
 // ---- reading
 
 static MOTER_block ReadBlock(const char* text)
@@ -23,9 +21,9 @@ static MOTER_block ReadBlock(const char* text)
 
 int MoterTrace::ReadTraceFile(const std::string& path)
 {
+    using R = MOTER_TraceRay;
     constexpr int Unused = -1;
-    constexpr int columns[] = {Ray::Time, Unused,  Ray::S,  Ray::X, Ray::BX, Ray::Y, Ray::BY,
-                               Ray::Z,    Ray::BZ, Ray::VZ, Ray::T, Ray::P,  Ray::BT};
+    constexpr int columns[] = {R::Time, Unused, R::S, R::X, R::BX, R::Y, R::BY, R::Z, R::BZ, R::VZ, R::T, R::P, R::BT};
     const std::optional<std::string> text = ReadWholeFile(path);
     if (!text) return -1;
     *this = {};
@@ -43,7 +41,7 @@ int MoterTrace::ReadTraceFile(const std::string& path)
         if (!HasValue(number)) continue;    // a heading
         if (rays.empty() || rays.back().rayNumber != number) {
             const size_t expected = rays.empty() ? 0 : rays.back().raw[0].size();    // rays are about equally long
-            for (std::vector<double>& values : rays.emplace_back(Ray{number}).raw) values.reserve(expected);
+            for (std::vector<double>& values : rays.emplace_back(R{number}).raw) values.reserve(expected);
         }
         for (const int curve : columns) {
             double value = NoValue;
@@ -57,7 +55,7 @@ int MoterTrace::ReadTraceFile(const std::string& path)
 size_t MoterTrace::GetMostPoints() const
 {
     size_t most = 0;
-    for (const Ray& ray : rays) most = std::max(most, ray.raw[0].size());
+    for (const MOTER_TraceRay& ray : rays) most = std::max(most, ray.raw[0].size());
     return most;
 }
 
@@ -164,7 +162,7 @@ static Plot MakeTracePlot(const char* title, const MoterTrace& trace, int select
     return plot;
 }
 
-static void MarkBlocks(TMyPlot& pane, const MoterTrace& trace)
+static void MarkElements(TMyPlot& pane, const MoterTrace& trace)
 {
     for (const MOTER_block& block : trace.blocks) {
         const double half = pane.title == "X" ? block.halfApertureX : pane.title == "Y" ? block.halfApertureY : 0;
@@ -176,7 +174,7 @@ static void MarkBlocks(TMyPlot& pane, const MoterTrace& trace)
 
 Plot MakeDebugTracePlot(const MoterTrace& trace, int selection, const std::string& file)
 {
-    const auto againstPoints = [](const Ray& ray, int k) {
+    const auto againstPoints = [](const MOTER_TraceRay& ray, int k) {
         Curve curve(std::to_string(ray.rayNumber));
         for (const double value : ray.raw[k]) curve.Add(curve.GetCount() + 1, value);
         return curve;
@@ -190,8 +188,8 @@ Plot MakeFieldPlots(const MoterTrace& trace, int selection, const std::string& f
 {
     Plot plot = MakeTracePlot("MOTER FIELD TRACE plot", trace, selection, file,
                               {"BX", "BY", "BZ", "dBX/dZ", "dBY/dZ", "dBZ/dZ", "BT", "dBT/dZ", "BXYZ"}, 0.01,
-                              [](const Ray& ray, int k) { return ray.field.at(k); });
-    for (TMyPlot& pane : plot.panes) MarkBlocks(pane, trace);
+                              [](const MOTER_TraceRay& ray, int k) { return ray.field.at(k); });
+    for (TMyPlot& pane : plot.panes) MarkElements(pane, trace);
     plot.lines[2] = Format("B$i$ distribution modification : %s", modified ? "YES" : "NO");
     if (modified) AppendFormat(plot.lines[2], "        Smoothing coefficient : %.3f", smoothingWidth);
     return plot;
@@ -200,7 +198,7 @@ Plot MakeFieldPlots(const MoterTrace& trace, int selection, const std::string& f
 Plot MakeTrajectoryPlots(const MoterTrace& trace, int selection, const std::string& file)
 {
     Plot plot = MakeTracePlot("MOTER TRAJECTORY plot", trace, selection, file, {"X", "T", "Y", "P", "Z", "VZ"}, 0.01,
-                              [](const Ray& ray, int k) { return ray.trajectory.at(k); });
-    for (TMyPlot& pane : plot.panes) MarkBlocks(pane, trace);
+                              [](const MOTER_TraceRay& ray, int k) { return ray.trajectory.at(k); });
+    for (TMyPlot& pane : plot.panes) MarkElements(pane, trace);
     return plot;
 }

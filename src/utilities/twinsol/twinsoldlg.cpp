@@ -17,7 +17,7 @@
 
 #include <QtWidgets>
 
-constexpr char Filter[] = "Twinsol files (*.twnsl)|*.twnsl";
+constexpr char TwinsolFiles[] = "Twinsol files (*.twnsl)|*.twnsl";
 constexpr const char* CoordinateNames[] = {"1. X", "2. T", "3. Y", "4. F", "1&3. R", "2&4. A"};
 
 static const char* UnitOf(int coordinate) { return coordinate % 2 ? "mrad" : "mm"; }
@@ -26,7 +26,7 @@ TTwinsolDlg::TTwinsolDlg(Host host) : ToolDialog(host, "TwinSol")
 {
     LoadAtOpening(Paths().twinsolFile, read);
     const Act leave = [this] {
-        if (SaveFile(Filter, Paths().twinsolFile, write)) done(Accepted);
+        if (SaveFile(TwinsolFiles, Paths().twinsolFile, write)) done(Accepted);
     };
     Tint(this, {193, 193, 199}, {40, 0, 0});
     Arrange({{Rows({{SettingsBox()}, {AbsorberBox()}, {FilesBox()}}),
@@ -156,12 +156,12 @@ QWidget* TTwinsolDlg::ScanBox()
 QWidget* TTwinsolDlg::FilesBox()
 {
     const Act load = [this] {
-        if (!LoadFile(Filter, Paths().twinsolFile, read)) return;
+        if (!LoadFile(TwinsolFiles, Paths().twinsolFile, read)) return;
         RememberFileNames();
         ShowSettings();
     };
     const Act save = [this] {
-        if (!SaveFileAs(Filter, Paths().twinsolFile, write)) return;
+        if (!SaveFileAs(TwinsolFiles, Paths().twinsolFile, write)) return;
         RememberFileNames();
         UpdateDisplay();
     };

@@ -10,7 +10,7 @@ namespace {
 
 enum Parameter { Field, Current, CoilLength, Radius, FirstPart, SecondPart, Energy };
 constexpr int FirstTraced = 12, FirstElement = 18, FirstField = 34, Intervals = 128;
-constexpr char Letters[] = "XTYP";
+constexpr char AxisLetters[] = "XTYP";
 
 bool NeedsTrace(int quantity) { return quantity >= FirstField || (quantity >= FirstTraced && quantity < FirstElement); }
 
@@ -63,7 +63,7 @@ std::vector<ScanPane> ChoosePanes(int quantity)
     if (quantity >= FirstField) return {{{}, "Field [T]", {FirstField, FirstField + 1}}};
     if (quantity >= FirstElement) {
         const auto elements = [](std::initializer_list<std::string_view> names) {
-            constexpr std::string_view letters = Letters;
+            constexpr std::string_view letters = AxisLetters;
             std::vector<int> list;
             for (auto name : names)
                 list.push_back(FirstElement + int(4 * letters.find(name[0]) + letters.find(name[1])));
@@ -99,7 +99,7 @@ std::vector<std::string> ListScanQuantities()
     const auto add = [&](const std::string& text) { items.push_back(Format("%02zu. ", items.size() + 1) + text); };
     for (const char* set : {"beam sigma", "beam ray", "ray trace"})
         for (const char* name : {"X", "T (X')", "Y", "P (Y')", "R (X&Y)", "A (P&T)"}) add(Format("%s: %s", set, name));
-    for (int i = 0; i < 16; ++i) add(Format("matrix: %c/%c", Letters[i / 4], Letters[i % 4]));
+    for (int i = 0; i < 16; ++i) add(Format("matrix: %c/%c", AxisLetters[i / 4], AxisLetters[i % 4]));
     add("Field: BR");
     add("Field: BZ");
     return items;

@@ -4,6 +4,7 @@
 #include "beamline/optics/solidangle.h"
 #include "nucdata/kinematics.h"
 #include "platform/text.h"
+#include "ui/attention.h"
 
 #include <QtWidgets>
 #include <cmath>
@@ -36,7 +37,7 @@ void TAccLimitDlg::accept()
         user.Show(Box::Note,
                   "Check the input value!\nShould be: \"Value\"" + std::string(low ? " >= " : " <= ") +
                       Tidy(low ? minimum : maximum),
-                  "\"KOVA++\" -  Attention!");
+                  Attention);
         return;
     }
     Dialog::accept();

@@ -27,7 +27,7 @@ const IsomerField IsomerFields[IsomerFieldCount] = {
 namespace {
 
 // Fields of the file: the key, A, Z, then the values with their errors.
-enum { KeyField = 1, MassField, ProtonField, FirstField };
+enum { IsomerKey = 1, IsomerMass, IsomerProtons, FirstField };
 constexpr int FieldCount = 21;
 
 enum { GammaEnergy = 0, DataSource = 9, UserName = 10 };
@@ -40,7 +40,7 @@ int FieldOf(int value)
 }
 
 // A cell takes no more than the file does.
-int WidthOf(int field)
+int FieldWidth(int field)
 {
     const DBF& database = IsomerDatabase();
     return field <= database.FieldCount() ? std::min(database.fields[field - 1].width, 30) : 30;
@@ -61,13 +61,13 @@ void OpenIsomerDatabase(User& user)
     RebuildIsomerList();
 }
 
-TDIDlg::TDIDlg(Host host) : TRecordDlg(host, "Isomer Database", IsomerDatabase(), ProtonField)
+TDIDlg::TDIDlg(Host host) : TRecordDlg(host, "Isomer Database", IsomerDatabase(), IsomerProtons)
 {
     QList<Row> values = {{"", "Value", "Error", ""}};
     for (int i = 0; i < IsomerFieldCount; ++i) {
         const IsomerField& field = IsomerFields[i];
-        Row row = {field.name, Edit(FirstValue + 2 * i, field.filter, WidthOf(FieldOf(i)))};
-        if (field.hasError) row << Edit(FirstError + 2 * i, Words, WidthOf(FieldOf(i) + 1)) << field.unit;
+        Row row = {field.name, Edit(FirstValue + 2 * i, field.filter, FieldWidth(FieldOf(i)))};
+        if (field.hasError) row << Edit(FirstError + 2 * i, Words, FieldWidth(FieldOf(i) + 1)) << field.unit;
         values << row;
     }
     QWidget* rays = Group("Gamma rays of the nucleus", {{"Number", Label(Ray), "of", Label(RayCount)}});
@@ -103,7 +103,7 @@ void TDIDlg::ShowNucleus()
     const int rays = std::max(FindIsomerRecords(nucleus, ray), 0);
     record = rays > 0 ? database.current : 0;
     TRecordDlg::ShowNucleus();
-    SetText(Key, rays > 0 ? d_getfld(database, KeyField) : Format("%d****", nucleus.GetA() * 100 + nucleus.GetZ()));
+    SetText(Key, rays > 0 ? d_getfld(database, IsomerKey) : Format("%d****", nucleus.GetA() * 100 + nucleus.GetZ()));
     SetText(Ray, std::to_string(rays > 0 ? ray : 0));
     SetText(RayCount, std::to_string(rays));
 
@@ -135,7 +135,7 @@ void TDIDlg::CmSave()
         d_putfld(database, FieldOf(i), Text(FirstValue + 2 * i));
         if (IsomerFields[i].hasError) d_putfld(database, FieldOf(i) + 1, Text(FirstError + 2 * i));
     }
-    d_putfld(database, KeyField, std::to_string(FirstKey() + static_cast<int>(energy_keV)));
+    d_putfld(database, IsomerKey, std::to_string(FirstKey() + static_cast<int>(energy_keV)));
     if (WriteRecord()) d_sorting(database);
     GoToRecord(database.current);
 }
@@ -147,9 +147,9 @@ void TDIDlg::CmAddRecord()
         user.Show(Box::Error, "Write a record to file!", "Error!");
         return;
     }
-    d_putfld(database, KeyField, std::to_string(FirstKey() + std::atoi(IsomerFields[GammaEnergy].standard)));
-    d_putfld(database, MassField, std::to_string(nucleus.GetA()));
-    d_putfld(database, ProtonField, std::to_string(nucleus.GetZ()));
+    d_putfld(database, IsomerKey, std::to_string(FirstKey() + std::atoi(IsomerFields[GammaEnergy].standard)));
+    d_putfld(database, IsomerMass, std::to_string(nucleus.GetA()));
+    d_putfld(database, IsomerProtons, std::to_string(nucleus.GetZ()));
     for (int i = 0; i < IsomerFieldCount; ++i) {
         const std::string standard = IsomerFields[i].standard;
         d_putfld(database, FieldOf(i), standard);

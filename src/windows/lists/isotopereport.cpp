@@ -38,7 +38,7 @@ static void PutBehind(std::string& row, int column, const std::string& text)
     if (!text.empty()) Put(row, std::max<int>(column, row.size() + 1), text);
 }
 
-static std::string Row(char marker, int column, const std::string& text)
+static std::string Marked(char marker, int column, const std::string& text)
 {
     std::string row(1, marker);
     Put(row, column, text);
@@ -136,7 +136,7 @@ std::vector<std::string> IsotopeReport::MakeRows()
 void IsotopeReport::AddTitle()
 {
     const int code = std::clamp(GetIsotopeCode(nucleus), 0, IsotopeCode::Count - 1);
-    std::string row = Row(' ', NameColumn, nucleus.GetName());
+    std::string row = Marked(' ', NameColumn, nucleus.GetName());
     Put(row, StatusColumn,
         std::string(DecayModeNames[code]) + Format(" (Z=%d, N=%d)        ", nucleus.GetZ(), nucleus.GetN())
             + std::string(ElementName(nucleus.GetZ())));
@@ -162,7 +162,7 @@ void IsotopeReport::AddTotals()
 
     const double transmission = CalcOverallTransmission(nucleus, true);    // %
     if (transmission <= 0) return;
-    row = Row(' ', LabelColumn, "and Overall isotope transmission");
+    row = Marked(' ', LabelColumn, "and Overall isotope transmission");
     Put(row, FirstEntry, TidyNumberText(Format(transmission >= 0.01 ? "%.3f" : "%.3e", transmission)));
     Put(row, UnitColumn, "%");
     rows.push_back(row);
@@ -179,7 +179,7 @@ void IsotopeReport::AddCharges()
         block = FindTunedDownstream(block->GetNextEnabled());
         if (!block && section > 0) break;
         const std::string place = block ? block->GetName() : Blocks().Stripper().GetThickness() > 0 ? "stripper" : "target";
-        std::string row = Row(' ', NameColumn, "Q" + std::to_string(section + 1) + "(" + place + ")");
+        std::string row = Marked(' ', NameColumn, "Q" + std::to_string(section + 1) + "(" + place + ")");
         for (size_t k = 0; k < entries.size(); ++k)
             Put(row, FirstEntry + EntryWidth * k, Format("%-3d", entries[k].GetCharge(section)));
         rows.push_back(row);
@@ -251,7 +251,7 @@ void IsotopeReport::AddDatabaseValues(int record)
 {
     const auto field = [&](int number) { return d_gettext(NuclideDatabase(), record, number); };
     const auto add = [&](const char* label, const std::string& value, const std::string& error, const char* unit = "") {
-        std::string row = Row(' ', LabelColumn, label);
+        std::string row = Marked(' ', LabelColumn, label);
         Put(row, ValueColumn, value);
         Put(row, ErrorColumn, error);
         if (value != "*") PutBehind(row, EnergyUnitColumn, unit);
@@ -302,7 +302,7 @@ void IsotopeReport::AddMassTableValues()
     for (auto& [label, property] : values) {
         double error = NoValue;
         const double value = GetNuclearProperty(nucleus, property, &error);
-        std::string row = Row(' ', LabelColumn, label);
+        std::string row = Marked(' ', LabelColumn, label);
         Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
         if (HasValue(value) && HasValue(error)) PutBehind(row, MassErrorColumn, Format("%.3f", error));
         if (HasValue(value)) PutBehind(row, MassUnitColumn, "MeV");

@@ -20,7 +20,7 @@ static std::string ErrorText(double percent)
     return Format(percent == 0 || percent == 100 ? "%.0f%%" : percent > 1 ? "%.1f%%" : "%.2f%%", percent);
 }
 
-static void Put(std::string& row, size_t column, const std::string& text)
+static void CutIn(std::string& row, size_t column, const std::string& text)
 {
     row.resize(column, ' ');    // what stands there gives way
     row += text;
@@ -31,7 +31,7 @@ static std::string Rule(const char* markers, size_t end) { return markers + std:
 static std::string PercentRow(const std::string& label, double percent)
 {
     std::string row = label;
-    Put(row, std::max<size_t>(PercentColumn, label.size() + 1), PercentText(percent));
+    CutIn(row, std::max<size_t>(PercentColumn, label.size() + 1), PercentText(percent));
     return row;
 }
 
@@ -56,18 +56,18 @@ double MonteCarloStatistics::GetExpectedPercent() const
 static std::string IonRow(int number, const MonteCarloStatistics::Ions& ions)
 {
     std::string row = Format(" #%d", number);    // "#" takes the place of a marker
-    Put(row, 8, Trim(ions.nucleus.GetName()));
-    Put(row, 15, std::to_string(ions.passed));
-    Put(row, 25, std::to_string(ions.started));
+    CutIn(row, 8, Trim(ions.nucleus.GetName()));
+    CutIn(row, 15, std::to_string(ions.passed));
+    CutIn(row, 25, std::to_string(ions.started));
     if (ions.started > 0) {
-        Put(row, 36, PercentText(100.0 * ions.passed / ions.started));
-        Put(row, 44, "(+/-" + ErrorText(100 * std::sqrt(std::max<int64_t>(ions.passed, 1)) / ions.started) + ")");
+        CutIn(row, 36, PercentText(100.0 * ions.passed / ions.started));
+        CutIn(row, 44, "(+/-" + ErrorText(100 * std::sqrt(std::max<int64_t>(ions.passed, 1)) / ions.started) + ")");
     }
-    Put(row, 57, std::to_string(ions.nucleus.GetZ()));
-    Put(row, 61, std::to_string(ions.nucleus.GetN()));
-    Put(row, 66, "R" + std::to_string(ions.mechanism));
+    CutIn(row, 57, std::to_string(ions.nucleus.GetZ()));
+    CutIn(row, 61, std::to_string(ions.nucleus.GetN()));
+    CutIn(row, 66, "R" + std::to_string(ions.mechanism));
     for (int section = 0; section < ions.nucleus.GetNumChargeStates(); ++section)
-        Put(row, 72 + 5 * section, std::to_string(ions.nucleus.GetCharge(section)) + "+");
+        CutIn(row, 72 + 5 * section, std::to_string(ions.nucleus.GetCharge(section)) + "+");
     return row;
 }
 
@@ -103,9 +103,9 @@ std::vector<std::string> MonteCarloStatistics::MakeRows() const
     rows.push_back("_-              N of      N of                                   Reac-");
     rows.push_back("_-#     Ion    Passed    Initial    Transmission         Z   N   tion   Q1   Q2  ...");
     std::string all = "_+All";
-    Put(all, 15, std::to_string(std::llround(started * expected / 100)));
-    Put(all, 25, std::to_string(started));
-    Put(all, 36, expected == 0 ? Format("%.4f%%", expected) : PercentText(expected));
+    CutIn(all, 15, std::to_string(std::llround(started * expected / 100)));
+    CutIn(all, 25, std::to_string(started));
+    CutIn(all, 36, expected == 0 ? Format("%.4f%%", expected) : PercentText(expected));
     rows.push_back(all);
     for (size_t i = 0; i < ions.size(); ++i) rows.push_back(IonRow(static_cast<int>(i), ions[i]));
     rows.push_back(Rule("- ", RuleEnd));

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "transport/degrader/degraderplots.h"
+#include "ui/attention.h"
 #include "ui/windowtools.h"
 
 #include <QtWidgets>
@@ -102,7 +103,7 @@ void TCurvedBaseDlg::FillCells()
     Choose(PointCount, count == std::end(PointCounts) ? 2 : int(count - PointCounts));
 }
 
-void TCurvedBaseDlg::Complain(Box box, const std::string& text) { user.Show(box, text, "\"KOVA++\" -  Attention!"); }
+void TCurvedBaseDlg::Complain(Box box, const std::string& text) { user.Show(box, text, Attention); }
 
 // ---------------------------------------------------------------- the scan
 

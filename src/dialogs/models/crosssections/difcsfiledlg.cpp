@@ -103,7 +103,7 @@ bool T_DifCSFileDlg::PrepareReaction()
         user.Show(Box::Error,
                   Format("The reaction is below its threshold:\nQ = %.2f MeV, but the center of mass has %.2f MeV.",
                          kinematics.GetQValue(), kinematics.eCm_MeV),
-                  AttentionCaption);
+                  Attention);
     return kinematics.IsPossible();
 }
 

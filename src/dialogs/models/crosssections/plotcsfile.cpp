@@ -5,13 +5,14 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/showplot.h"
+#include "ui/attention.h"
 
 // Tells the user when there is no such file.
 static bool ReadList(User& user, const std::string& path, CSfileMode mode, CSfile& list)
 {
     list.SetFileName(path);
     if (list.Read(mode) > 0) return true;
-    user.Show(Box::Error, "File \"" + path + "\"is absent!", "\"KOVA++\" -  Attention!");
+    user.Show(Box::Error, "File \"" + path + "\"is absent!", Attention);
     return false;
 }
 

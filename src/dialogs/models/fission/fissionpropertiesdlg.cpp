@@ -5,9 +5,9 @@
 #include "platform/options.h"
 #include "plots/showplot.h"
 
-using D = TFissionPropertiesDlg;
-static constexpr int ShellCells[] = {D::ShellPosition,     D::ShellStrength,     D::ShellCurvature,
-                                     D::ShellPosition + 1, D::ShellStrength + 1, D::ShellCurvature + 1};
+using Dlg = TFissionPropertiesDlg;
+static constexpr int ShellCells[] = {Dlg::ShellPosition,     Dlg::ShellStrength,     Dlg::ShellCurvature,
+                                     Dlg::ShellPosition + 1, Dlg::ShellStrength + 1, Dlg::ShellCurvature + 1};
 
 TFissionPropertiesDlg::TFissionPropertiesDlg(Host host) : ModelDialog(15, host, "Fission properties")
 {

@@ -260,7 +260,7 @@ void TFragmentationDlg::FollowVelocityMethod()
     Check(Width + Options().widthMethod);
     Recalculate();
     user.Show(Box::Note, Format("Momentum width calculation has been changed to the %s method!",
-                                convolution ? "[4]-\"Convolution\"" : "[1]-\"Goldhaber\""), AttentionCaption);
+                                convolution ? "[4]-\"Convolution\"" : "[1]-\"Goldhaber\""), Attention);
 }
 
 void TFragmentationDlg::FollowWidthMethod()
@@ -273,7 +273,7 @@ void TFragmentationDlg::FollowWidthMethod()
     user.Show(Box::Note,
               convolution ? "Fragment Velocity calculation has been changed to the [C]-\"Convolution\" method!"
                           : "Mean Fragment Velocity calculation has been changed to the [E]-\"EMV\" method!",
-              AttentionCaption);
+              Attention);
 }
 
 void TFragmentationDlg::CheckAsymmetry()
@@ -308,7 +308,7 @@ void TFragmentationDlg::accept()
 {
     if (!IsConvolutionConsistent()) {
         if (user.Show(Box::OkCancel, "Velocity and Momentum width are calculated both from the convolution mechanism!",
-                      AttentionCaption) != Answer::Ok)
+                      Attention) != Answer::Ok)
             return;
         Options().velocityMethod = ConvolutionVelocity;
         Options().widthMethod = ConvolutionWidth;

@@ -154,7 +154,7 @@ QList<Row> TMechanismDlg::ChargeStatePage()
     Require([this] {
         const auto isWithin = [](double value, double low) { return value > low && value <= 10; };
         return isWithin(draft.G_LeonD, 0.1) && isWithin(draft.G_LeonA, 0.1) && isWithin(draft.G_LeonP, 0.00001);
-    }, "Coefficients for Leon's distribution are wrong!", AttentionCaption);
+    }, "Coefficients for Leon's distribution are wrong!", Attention);
 
     QList<Row> global = LiveChoice({{Equilibrium, "Always assume Equilibrium distributions"},
                                     {NonEquilibrium, "NonEquilibrium mode for thin materials"}},
@@ -314,7 +314,7 @@ void TMechanismDlg::StoreDatabases()
 {
     PathTable& paths = Paths();
     const auto tell = [this](const std::string& problem) {
-        if (!problem.empty()) user.Show(Box::Note, problem, AttentionCaption);
+        if (!problem.empty()) user.Show(Box::Note, problem, Attention);
     };
     const auto replace = [](std::string& stored, const std::string& file, const std::string& directory) {
         if (AbsolutePath(stored, directory) == AbsolutePath(file, directory)) return false;

@@ -9,7 +9,7 @@ namespace {
 constexpr QSizeF Canvas(300, 110);    // the three stages stand at x = 50, 150 and 250
 const QColor Beam(60, 120, 220), Target(150, 150, 150), Hot(230, 90, 50), Product(60, 170, 90);
 
-struct Sketch {
+struct Pencil {
     void Nucleus(QPointF centre, double radius, QColor colour) const
     {
         QRadialGradient shade(centre - QPointF(radius, radius) / 3, 1.4 * radius);
@@ -87,7 +87,7 @@ void MechanismPicture::Paint(QPainter& painter, QRectF area) const
     painter.scale(scale, scale);
     painter.translate(-Canvas.width() / 2, -Canvas.height() / 2);
 
-    const Sketch sketch{painter, palette().color(QPalette::WindowText)};
+    const Pencil sketch{painter, palette().color(QPalette::WindowText)};
     for (double x : {95, 192}) sketch.Arrow({x, 45}, {x + 18, 45});
     switch (mechanism) {
     case Mechanism::Fragmentation:

@@ -221,7 +221,7 @@ void TSecReactDlg::CmSaveReducedCS()
         user.Show(Box::Note,
                   "The file holds the sum of the abrasion-fission regions.\nUse it with one region only: otherwise the "
                   "others count twice.",
-                  AttentionCaption);
+                  Attention);
 }
 
 void TSecReactDlg::CmCoefficientPlots()

@@ -10,7 +10,7 @@
 namespace {
 
 // What a kind of block has none of stays empty.
-struct Settings {
+struct Entries {
     std::string field, rigidity, shape, radius, length, order, control;
 };
 
@@ -20,9 +20,9 @@ bool IsElement(const BLOCK& block, DriftMode mode)
            block.GetLength() > 0;
 }
 
-Settings DescribeDrift(const BLOCK_Drift& drift)
+Entries DescribeDrift(const BLOCK_Drift& drift)
 {
-    Settings s;
+    Entries s;
     const int fields = drift.CheckMultipoleFields();
     s.shape = drift.GetLength() == 0 ? "SLITS" : DriftModeNames[int(drift.GetMode())];
     if (IsMultipole(drift)) {
@@ -45,9 +45,9 @@ Settings DescribeDrift(const BLOCK_Drift& drift)
     return s;
 }
 
-Settings DescribeDipole(const BLOCK_D& dipole)
+Entries DescribeDipole(const BLOCK_D& dipole)
 {
-    Settings s;
+    Entries s;
     if (dipole.GetKind() == BlockKind::ElecDip) {
         s.field = Format("*%.1fkV", static_cast<const BLOCK_ED&>(dipole).UpdateVoltage());
         s.rigidity = Format("  %.4f", dipole.GetBrho());
@@ -63,9 +63,9 @@ Settings DescribeDipole(const BLOCK_D& dipole)
     return s;
 }
 
-Settings DescribeSolenoid(const BLOCK_Sol& block)
+Entries DescribeSolenoid(const BLOCK_Sol& block)
 {
-    Settings s;
+    Entries s;
     s.field = Format("%.4f T", block.solenoid.maxField);
     s.rigidity = Format("  %.4f", block.GetBrho());
     s.radius = Format("Eff %.3f", block.solenoid.effectiveRadius);
@@ -74,7 +74,7 @@ Settings DescribeSolenoid(const BLOCK_Sol& block)
     return s;
 }
 
-Settings DescribeKind(const BLOCK_Optic& block)
+Entries DescribeKind(const BLOCK_Optic& block)
 {
     switch (block.GetKind()) {
         case BlockKind::Drift: return DescribeDrift(static_cast<const BLOCK_Drift&>(block));
@@ -110,7 +110,7 @@ bool IsElectricQuadrupole(const BLOCK& block) { return IsElement(block, DriftMod
 
 std::vector<std::string> DescribeOptics(const BLOCK_Optic& block)
 {
-    Settings s = DescribeKind(block);
+    Entries s = DescribeKind(block);
     if (block.GetOpticsOrder() >= 3) AppendFormat(s.order, " (%d)", block.GetOpticsOrder());
     if (block.IsTuned()) s.control = Format("* %d", block.GetZmQ());
     if (!s.control.empty() && block.CanRecalculate()) s.control += " R";

@@ -8,17 +8,17 @@
 namespace {
 
 // Heights at the start, at the first and the second element and at the end, from -1 to 1.
-using Ray = std::array<double, 4>;
+using Heights = std::array<double, 4>;
 
 struct Case {
     const char *name, *condition, *cards;
     bool bends;    // the rays differ in momentum, and the elements are dipoles
-    std::vector<Ray> rays;
+    std::vector<Heights> rays;
 };
 
 std::vector<Case> MakeCases()
 {
-    const auto fan = [](Ray r) { return std::vector<Ray>{r, {}, {-r[0], -r[1], -r[2], -r[3]}}; };
+    const auto fan = [](Heights r) { return std::vector<Heights>{r, {}, {-r[0], -r[1], -r[2], -r[3]}}; };
     return {
         {"Point to point (focus)", "(x|a) = 0,  (y|b) = 0", "10.0  -1.  2.  0      10.0  -3.  4.  0", false,
          fan({0, .8, .8, 0})},
@@ -51,7 +51,7 @@ void DrawRays(QPainter& painter, QRectF place, const Case& one)
         QPolygonF path;
         for (int i = 0; i < 4; ++i) path << QPointF(stations[i], one.rays[r][i]);
         // Between the dipoles of an achromat the momenta part, and meet again.
-        if (one.bends && one.rays[0] == Ray{}) path.insert(2, QPointF(.5, .7 * (1 - double(r))));
+        if (one.bends && one.rays[0] == Heights{}) path.insert(2, QPointF(.5, .7 * (1 - double(r))));
         painter.setPen(QPen(one.bends ? momenta[r] : QColor(200, 40, 40), 1.5));
         painter.drawPolyline(map.map(path));
     }

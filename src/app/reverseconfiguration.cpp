@@ -5,6 +5,7 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_wedge.h"
+#include "montecarlo/gates.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
@@ -118,6 +119,7 @@ std::string ReverseConfiguration(ReverseKind kind)
         next = block->GetNext();
         if (IsTuningMagnet(*block)) DeleteBlock(block);
     }
+    ReleaseGatesOfDeletedBlocks();
     auto& tuning = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole, "tuning", &line.Stripper()));
     tuning.radius_m = 1;
     tuning.angle_deg = 1e-5;

@@ -316,9 +316,10 @@ void GateKeys(KeyExchange& file)
     for (int i = 0; i < GateCount; ++i) {
         o_gate& gate = MonteCarloGates()[i];
         int enabled = gate.enabled;
+        const int logic = o_gate(gate).Validate(true);    // without its block it would come back on the stripper
         constexpr Limits Any{-1e99, 1e99};
         file.Numbers(Format("G%d_gate", i + 1).c_str(),
-                     Format("%d %d %.4f %.4f", enabled, gate.logic, gate.lower, gate.upper),
+                     Format("%d %d %.4f %.4f", enabled, logic, gate.lower, gate.upper),
                      {enabled, {gate.logic, {0, 2}}, {gate.lower, Any}, {gate.upper, Any}});
         gate.enabled = enabled != 0;
     }
@@ -537,14 +538,8 @@ void DeleteOldLine(FilePart part)
         MonteCarloGates().fill(o_gate());
         return;
     }
-    // Gates on blocks that go are switched off.
-    for (o_gate& gate : MonteCarloGates()) {
-        for (BLOCK** block : {&gate.component.block, &gate.component.start, &gate.component.stop}) {
-            if (*block != &Blocks().Stripper()) *block = nullptr;
-        }
-        gate.Validate(true);
-    }
     Blocks().DeleteSpectrometer();
+    ReleaseGatesOfDeletedBlocks();
 }
 
 void ReadExperiment(User& user, const DocumentFile& document, const std::vector<DocumentSection>& sections,

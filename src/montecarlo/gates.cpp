@@ -58,6 +58,15 @@ std::array<o_gate, GateCount>& MonteCarloGates()
     return gates;
 }
 
+void ReleaseGatesOfDeletedBlocks()
+{
+    for (o_gate& gate : MonteCarloGates()) {
+        for (BLOCK** block : {&gate.component.block, &gate.component.start, &gate.component.stop})
+            if (!IsInBlockList(*block)) *block = nullptr;
+        gate.Validate(true);
+    }
+}
+
 void SetOutputMode(s_RayFileData& settings, int mode)
 {
     if (mode >= 0) settings.outputMode = mode;

@@ -54,6 +54,8 @@ struct o_gate {
 
 constexpr int GateCount = 4;
 std::array<o_gate, GateCount>& MonteCarloGates();
+// Switches off the gates of blocks that were just deleted, before a new block can be taken for one of those.
+void ReleaseGatesOfDeletedBlocks();
 
 // Mode above 0: a fixed layout for another program. A negative mode keeps the present one.
 void SetOutputMode(s_RayFileData& settings, int mode);

@@ -19,8 +19,10 @@
 #include "experiment/optionsfile.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
+#include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "transport/registry.h"
 #include "ui/glyphbutton.h"
 #include "windows/choosers/cnsdlg.h"
@@ -389,6 +391,41 @@ TEST_F(Shell, AReversedWedgeKeepsTheFocus)
         Ccalc record(SettingFragment());
         EXPECT_GT(TransmitNucleus(record, {.store = true}), 0.9) << int(kind);
         EXPECT_LT(FindLastOptical()->planes[0].positionIn.GetSigma(), 1.5) << int(kind);
+    }
+}
+
+// Without straggling nothing is forgotten: a ray that is sent back from the end leaves as it once left the target.
+TEST_F(Shell, AReversedLineLeadsARayBackToItsStart)
+{
+    for (const ReverseKind kind : {ReverseKind::GoForward, ReverseKind::GoBackwards}) {
+        OpenExample();
+        Options().strag_ang = Options().strag_ene = Options().defect = Options().loss_reaction = 0;
+        for (BLOCK* block : ListRayBlocks()) block->planes[0].slits.SetUsed(false);
+        const auto send = [](const Ray& ray) {
+            Paths().monteCarloInputRaysFile = "one.inrays";
+            WriteWholeFile(GetInputRaysPath(), Format("16 26 16 %.9g 0 %.9g 0 %.9g 0 %.9g 0 %.9g 0\n", ray.x_mm,
+                                                      ray.a_mrad, ray.y_mm, ray.b_mrad, ray.energy_MeVu));
+            BLOCK* const end = FindLastOptical();
+            MC_TransPlot record(Ccalc(16, 26), 0, {0, end, end, end}, {0, end, end, end}, nullptr, true);
+            record.Prepare();
+            double x, y;
+            EXPECT_EQ(record.TransportRay(x, y), RayCode::Arrived);
+            return record.GetRay(std::max(record.GetLastReached(), 0));
+        };
+        const auto turned = [&](Ray ray) {
+            if (kind == ReverseKind::GoForward) ray.x_mm *= -1, ray.b_mrad *= -1;
+            return ray;
+        };
+        const Ray start{1, -3, 0.5, 8, 115.3}, arrived = send(start);
+        ASSERT_EQ(ReverseConfiguration(kind), "");
+        window->RefreshAll();
+        Choose(Tune);
+        const Ray back = turned(send(turned(arrived)));
+        EXPECT_NEAR(back.energy_MeVu, start.energy_MeVu, 0.001);
+        EXPECT_NEAR(back.x_mm, start.x_mm, 0.05);
+        EXPECT_NEAR(back.y_mm, start.y_mm, 0.05);
+        EXPECT_NEAR(back.a_mrad, start.a_mrad, 0.001);
+        EXPECT_NEAR(back.b_mrad, start.b_mrad, 0.001);
     }
 }
 

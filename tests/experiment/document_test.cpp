@@ -239,9 +239,12 @@ TEST_F(Documents, NothingOfAnExperimentIsLost)
 TEST_F(Documents, AGateMayOutliveItsBlock)
 {
     BLOCK* detector = FindBlockOfKind(BlockKind::Material, 13);
-    MonteCarloGates()[0].component = TransPlot_component(3, detector, detector, detector);
+    MonteCarloGates()[0] = {-1, 1, TransPlot_component(3, detector, detector, detector), true, o_gate::Inside};
     DeleteBlock(detector);
-    EXPECT_NE(Text().find("= 3 0,R1,R1,R1"), std::string::npos);
+    const std::string text = Text();
+    EXPECT_NE(text.find("= 3 0,R1,R1,R1"), std::string::npos);
+    ASSERT_EQ(Load(text), 0);
+    EXPECT_FALSE(MonteCarloGates()[0].IsActive()) << "it would cut at the stripper";
 }
 
 TEST_F(Documents, ResultsOfAnotherLineAreLeftOut)

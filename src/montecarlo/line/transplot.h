@@ -29,6 +29,7 @@ public:
     int Prepare();
     bool IsPrepared() const { return prepared; }
     void Rewind() { inputFile.Rewind(); }
+    int GetInputRayCount() const { return int(inputFile.GetRays().size()); }
 
     // RayCode::Arrived with the values of the two axes, or another RayCode.
     int TransportRay(double& x, double& y);

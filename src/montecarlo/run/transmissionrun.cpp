@@ -93,30 +93,39 @@ double TransmissionRun::GetEnvelopeLength() const
     return GetPathLengthBetween(&Blocks().Stripper(), axes[runAxis].block);
 }
 
+// False for a ray that the plot does not show.
+bool TransmissionRun::IncludeNextRay(MC_TransPlot& record, std::array<ValueRange, 2>& ranges)
+{
+    ValueRange& across = ranges[1 - runAxis];
+    double x, y;
+    const bool arrived = record.TransportRay(x, y) > 0;
+    if (envelope) {
+        const int places = 10000 / std::clamp(Options().MCpixel, 1, 100);
+        const std::vector<double>& path = envelope->Sample(record, arrived, 0, GetEnvelopeLength() / places, places);
+        for (const double value : path) across.Include(value);
+        return !path.empty();
+    }
+    if (!arrived) return false;
+    if (kind == PlotKind::MonteCarloDeposition)
+        for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition()) across.Include(deposit.other);
+    else
+        ranges[0].Include(x), ranges[1].Include(y);
+    return true;
+}
+
+// A nucleus of which few rays arrive may be made so often that it fills the plot, and a file may be sorted. So behind
+// the first rays the search goes on for the nuclei that have not yet shown themselves, and to the end of the file.
 std::array<ValueRange, 2> TransmissionRun::FindValueRanges()
 {
-    const int picks = envelope ? 5000 : 50000, enough = envelope ? 10 : 50;
-    const int places = 10000 / std::clamp(Options().MCpixel, 1, 100);
+    constexpr int OfEachNucleus = 3;
+    const int picks = envelope ? 5000 : kind == PlotKind::MonteCarloDeposition ? 50000 : 200000;
+    const int enough = envelope ? 10 : 50, inFile = nuclei[runnable[0]].record->GetInputRayCount();
     std::array<ValueRange, 2> ranges;
-    ValueRange& across = ranges[1 - runAxis];
-    for (int i = 0, passed = 0; i < picks && passed < enough && (passed > 0 || 100 * i / picks <= 10); ++i) {
-        MC_TransPlot& record = *nuclei[runnable[size_t(RayStream().Uniform() * double(runnable.size()))]].record;
-        double x, y;
-        const int code = record.TransportRay(x, y);
-        if (code == RayCode::NoMoreRays) break;
-        if (envelope) {
-            const std::vector<double>& path =
-                envelope->Sample(record, code > 0, 0, GetEnvelopeLength() / places, places);
-            for (const double value : path) across.Include(value);
-            passed += !path.empty();
-        } else if (code > 0) {
-            ++passed;
-            if (kind == PlotKind::MonteCarloDeposition)
-                for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition())
-                    across.Include(deposit.other);
-            else
-                ranges[0].Include(x), ranges[1].Include(y);
-        }
+    std::vector<int> shown(runnable.size());
+    for (int i = 0, ofAll = 0; i < picks; ++i) {
+        const size_t turn = pick && i % 2 ? pick->Draw() : size_t(RayStream().Uniform() * double(runnable.size()));
+        const bool wanted = ofAll < enough || shown[turn] < OfEachNucleus || i < inFile;
+        if (wanted && IncludeNextRay(*nuclei[runnable[turn]].record, ranges)) ++shown[turn], ++ofAll;
     }
     Restart();
     return ranges;

@@ -26,7 +26,7 @@ public:
     void AddMCTransPlot(const Ccalc& nucleus, int mechanism, bool inputRays = false);
     // Prepares all records. False when nothing can run; the user was told why.
     bool InitMCIsotopeArray();
-    // Where the values of the first few rays lie; empty when none arrives. It leaves nothing counted.
+    // Where the first few rays of every nucleus lie; empty when none arrives. It leaves nothing counted.
     std::array<ValueRange, 2> FindValueRanges();
 
     bool Run(int rays, CountGrid& grid) override;
@@ -54,6 +54,7 @@ public:
 private:
     Event TryEvent(CountGrid& grid) override;
     const char* GetSpeedFormat() const override;
+    bool IncludeNextRay(MC_TransPlot& record, std::array<ValueRange, 2>& ranges);
     void AddDeposits(MC_TransPlot& record, CountGrid& grid) const;
     void AddEnvelope(const MC_TransPlot& record, bool arrived, CountGrid& grid);
     void PlaceLabels(CountGrid& grid) const;

@@ -22,7 +22,7 @@ std::string GetColumnTitle(int index)
 const char* GetColumnUnit(int index)
 {
     static const char* const units[FixedColumnCount] = {"pps", "pps", "%", "pps", "mb", "mb", "%", "MeV/u", "MeV/u"};
-    return index < FixedColumnCount ? units[index] : "%";
+    return index < FixedColumnCount ? units[index] : ResultColumns()[index].percent ? "%" : "";
 }
 
 }  // namespace

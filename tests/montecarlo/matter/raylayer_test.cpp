@@ -21,11 +21,12 @@ struct Crossing {
             for (int k = 0; k < pieces && last.fate == RayLayer::Fate::Leaves; ++k)
                 last = layer.Cross(ray, piece.GetEntry3(), RayStream(), nullptr, slices);
             if (last.fate == RayLayer::Fate::Stops) depth.Add(last.depth_mm);
-            if (last.fate == RayLayer::Fate::Leaves) energy.Add(ray.energy_MeVu), a.Add(ray.a_mrad), b.Add(ray.b_mrad);
+            if (last.fate != RayLayer::Fate::Leaves) continue;
+            energy.Add(ray.energy_MeVu), a.Add(ray.a_mrad), b.Add(ray.b_mrad), y.Add(ray.y_mm);
         }
     }
     static constexpr int Rays = 30000;
-    Moments energy, a, b, depth;
+    Moments energy, a, b, y, depth;
 };
 
 const Celement ion(16, 26);
@@ -64,6 +65,20 @@ TEST_F(Layers, GiveTheSameInPiecesAndInSteps)
         }
         EXPECT_NEAR(stepped.a.Width(), whole.a.Width(), 0.02 * whole.a.Width());
     }
+}
+
+// Even scattering along a way L moves the ions sideways by their angle times L over the root of 3.
+TEST_F(Layers, SpreadTheIonsSideways)
+{
+    const Compound layer = Aluminium(450);
+    const double angle_mrad = GetAngularStraggling(ion, GetEnergyAfterLayer(ion, 110, layer, 225), layer, 450);
+    const double expected_mm = 0.001 * angle_mrad * layer.GetThicknessInUnit(ThicknessUnit::Mm) / std::sqrt(3);
+    Options().strag_lat = 1;
+    for (const int scatters : {0, 1})
+        for (const int slices : {0, 4}) {
+            Options().strag_ang = scatters;
+            EXPECT_NEAR(Crossing(layer, 110, 1, slices).y.Width() / expected_mm, 1, 0.02) << scatters << " " << slices;
+        }
 }
 
 TEST_F(Layers, AreThickerForAnInclinedRay)

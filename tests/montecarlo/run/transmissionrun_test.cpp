@@ -2,6 +2,7 @@
 
 #include "beamline/setuprevision.h"
 #include "nucdata/collision/csfile.h"
+#include "platform/files.h"
 #include "plotdata/measure/projection.h"
 
 #include <numeric>
@@ -87,6 +88,33 @@ TEST_F(Runs, PickNucleiAsTheyAreMade)
     EXPECT_EQ(run->GetRates().size(), 5u);
     UserCrossSections().Clear();
     ClearPreviousArea();
+}
+
+// One ray of 40P in ten thousand passes, yet it is made so often that it is the greater part of the beam.
+TEST_F(Runs, HaveAxesForANucleusOfWhichLittleArrives)
+{
+    Options().CrossSection_FitFile = 1;
+    UserCrossSections().SetEntry(sulphur, 1e-4, 0, 0);
+    UserCrossSections().SetEntry(Celement(15, 25), 1, 0, 0);
+    for (Ccalc nucleus : {Ccalc(16, 26), Ccalc(15, 25)}) nucleus.SetMechanism(0), AddPreviousAreaNucleus(nucleus);
+    for (const int seed : {1, 2, 3}) {
+        SeedRays(seed);
+        Run(At(Q::Z, end), At(Q::Energy, end), 300000, IsotopeSource::List);
+        EXPECT_GT(run->GetNuclei()[1].accepted, run->GetNuclei()[0].accepted);
+        EXPECT_GT(plot.panes[0].gate->statistics.sum, 0.9 * run->GetAccepted());
+    }
+    UserCrossSections().Clear();
+    ClearPreviousArea();
+}
+
+TEST_F(Runs, HaveAxesForAllOfASortedFile)
+{
+    std::string text;
+    for (int x = 0; x < 500; ++x) text += "16 26 16 " + std::to_string(x) + " 0 0 0 0 1 0 0 100 0\n";
+    Paths().monteCarloInputRaysFile = "sorted.inrays";
+    WriteWholeFile(GetInputRaysPath(), text);
+    Run(At(Q::X, &Blocks().Stripper()), At(Q::Y, &Blocks().Stripper()), 500, IsotopeSource::InputRays);
+    EXPECT_EQ(plot.panes[0].gate->statistics.sum, 500);
 }
 
 TEST_F(Runs, OfEnvelopesCountOnlyWhatArrives)

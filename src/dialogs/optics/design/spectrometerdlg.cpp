@@ -1,6 +1,7 @@
 #include "dialogs/optics/design/spectrometerdlg.h"
 
 #include "beamline/blocks/block_optic.h"
+#include "montecarlo/gates.h"
 #include "platform/text.h"
 #include "windows/blockdialogs.h"
 
@@ -152,6 +153,7 @@ void TSpectrometerDlg::DeleteSelectedBlock()
     const char* const question = "Do You really want to delete\nthe selected block?";
     if (!IsFree(row) || user.Show(Box::YesNoCancel, question, "KOVA - Attention") != Answer::Yes) return;
     DeleteBlock(GetSelected());
+    ReleaseGatesOfDeletedBlocks();
     FollowChange();
     FillBlockList(row - 1);
     commands.Run(RedrawViews);    // the panes let go of the block before a message of the refresh has them painted

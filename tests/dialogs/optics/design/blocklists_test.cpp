@@ -2,6 +2,7 @@
 #include "dialogs/optics/design/setupqdlg.h"
 #include "dialogs/optics/design/setupquaddlg.h"
 #include "dialogs/optics/design/spectrometerdlg.h"
+#include "montecarlo/gates.h"
 #include "../designtest.h"
 #include "windows/blockdialogs.h"
 
@@ -108,6 +109,21 @@ TEST_F(BlockLists, AWedgeStaysCalculatedForTheSameBlock)
     Press(dialog, S::Delete);
     EXPECT_EQ(wedge.GetTargetName(), "");
     EXPECT_EQ(dialog.Chosen(S::List), 5);
+}
+
+TEST_F(BlockLists, AGateDoesNotPassToTheBlockThatReplacesItsOwn)
+{
+    Blocks().DeleteSpectrometer();
+    BLOCK* const drift = CreateBlock(BlockKind::Drift);
+    MonteCarloGates()[0] = {-1, 1, {RayQuantity::X, drift, drift, drift}, true, o_gate::Inside};
+    MonteCarloGates()[1] = {-1, 1, {RayQuantity::X}, true, o_gate::Inside};
+    S dialog(host);
+    Pick(dialog, S::List, 2);
+    user.answers = {Answer::Yes};
+    for (int id : {int(S::Delete), int(S::After), S::Insert + int(BlockKind::Drift)}) Press(dialog, id);
+    EXPECT_FALSE(MonteCarloGates()[0].IsActive());
+    EXPECT_TRUE(MonteCarloGates()[1].IsActive());
+    MonteCarloGates().fill(o_gate());
 }
 
 TEST_F(BlockLists, EachOpensItsKinds)

@@ -17,6 +17,7 @@
 #include "dialogs/optics/magnets/brhodlg.h"
 #include "experiment/experimentstate.h"
 #include "experiment/optionsfile.h"
+#include "montecarlo/quantities.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
 #include "platform/files.h"

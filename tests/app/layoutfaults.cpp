@@ -99,7 +99,8 @@ std::vector<std::string> FindLayoutFaults(QWidget& window)
 {
     QStringList faults;
     ForEachPage(window, [&] {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        // A new text asks for room from one frame to the next outer one.
+        for (int depth = 0; depth < 8; ++depth) QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
         for (const QWidget* widget : QList<QWidget*>{&window} + window.findChildren<QWidget*>()) {
             if (widget->window() != &window || !widget->isVisible()) continue;
             CheckRoom(*widget, faults);

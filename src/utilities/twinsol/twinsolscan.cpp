@@ -124,6 +124,8 @@ std::optional<Plot> ScanParameter(G_twinsol system, const TwinsolScan& scan, Run
     const std::string parameter = ListScanParameters(system)[scan.parameter];
     const Varied varied(system, scan.parameter);
     const double present = *varied.value;
+    const char* const units[] = {" (T)", " (A)", " (m)", " (m)", " (m)", " (m)", ""};    // the energy names its own
+    const std::string xTitle = parameter + units[varied.kind];
     const bool ofFields = scan.quantity >= FirstField, ofMatrix = !ofFields && scan.quantity >= FirstElement;
 
     const std::vector<std::string> names = ListScanQuantities();
@@ -158,7 +160,7 @@ std::optional<Plot> ScanParameter(G_twinsol system, const TwinsolScan& scan, Run
         if (values.low > 0) y.low = std::max(y.low, 0.0);
         TMyPlot& pane = plot.AddPane(given.place);
         pane.title = given.curves.size() == 1 ? given.curves[0].legend : given.yTitle;
-        pane.SetupAxes({parameter, {0.99 * varied.range.low, 1.01 * varied.range.high}}, {given.yTitle, y});
+        pane.SetupAxes({xTitle, {0.99 * varied.range.low, 1.01 * varied.range.high}}, {given.yTitle, y});
         pane.SetCurves(std::move(given.curves));
         pane.SetXMarker(1e-5, present);
         pane.SetYMarker(1e-5, 0);

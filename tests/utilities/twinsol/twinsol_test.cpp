@@ -124,7 +124,7 @@ TEST_F(Twinsol, ScanVariesTheChosenSolenoid)
     system.ray = BEAM();
     const Plot plot = *ScanParameter(system, {6, 35, 10}, monitor);
     const Curve& Bz = CurvesOf(plot)[1];
-    EXPECT_EQ(plot.panes[0].axes.x.title, "3-nd solenoid: B_field Max");
+    EXPECT_EQ(plot.panes[0].axes.x.title, "3-nd solenoid: B_field Max (T)");
     EXPECT_NEAR(Bz.y.back() - Bz.y.front(), 8 - 0.4, 0.03);
     EXPECT_EQ(plot.lines[2], "");
 

@@ -1,6 +1,7 @@
 #include "montecarlo/quantities.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/reachedblocks.h"
 #include "platform/text.h"
 
 const RayQuantityInfo RayQuantities[RayQuantity::Count] = {
@@ -56,22 +57,8 @@ std::string GetRayFieldName(int field, bool inCentimetres)
     }
 }
 
-std::vector<BLOCK*> ListRayBlocks()
-{
-    std::vector<BLOCK*> blocks;
-    for (BLOCK* block = &Blocks().Stripper(); block; block = block->GetNextActive()) {
-        blocks.push_back(block);
-        if (block->IsFaradayCup()) break;
-    }
-    return blocks;
-}
-
-std::vector<BLOCK*> ListRayMaterials()
-{
-    std::vector<BLOCK*> blocks = ListRayBlocks();
-    std::erase_if(blocks, [](const BLOCK* block) { return !block->IsMaterialBlock(); });
-    return blocks;
-}
+std::vector<BLOCK*> ListRayBlocks() { return ListReachedBlocks(&Blocks().Stripper()); }
+std::vector<BLOCK*> ListRayMaterials() { return ListReachedMaterials(&Blocks().Stripper()); }
 
 std::string DescribeGateWindow(const o_gate& gate)
 {

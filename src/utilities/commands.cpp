@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "ui/openonce.h"
 #include "utilities/calc.h"
 #include "utilities/calibration/aokdlg.h"
 #include "utilities/calibration/calibratdlg.h"
@@ -55,11 +56,7 @@ void BindUtilities(Host host)
     commands.On(19007, [=] { ConvertFortran(host); });
     commands.On(93, [=] { (new TCalc(host))->Stay(); });
     commands.On(21479, [=] { (new TUnitsDlg(host))->Stay(); });
-    commands.On(18876, [host, open = std::make_shared<QPointer<Dialog>>()] {
-        QPointer<Dialog>& calculator = *open;
-        if (!calculator || !calculator->isVisible()) calculator = new TPhysCalculDlg(host);
-        calculator->Stay();
-    });
+    commands.On(18876, OpenOnce<TPhysCalculDlg>(host));
     commands.On(18859, [=] { (new TCalculDlg(host))->Stay(); });
     commands.On(29914, [=] {
         if (IonisationEnergies().GetStatus() < 0) host.user.Show(Box::Error, "Ionisation Database is not opened!", "Error!");

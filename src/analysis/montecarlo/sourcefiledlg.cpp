@@ -14,36 +14,10 @@ static const char* const GeneralNote = "ASCII file. Lines that begin with \"!\" 
                                        "Columns are separated by blanks, tabs or commas.";
 
 SourceFileDialog::SourceFileDialog(Host host, const char* title, const char* filter, std::string& programName)
-    : Dialog(host, title), filter(filter), path(programName.empty() ? "" : AbsolutePath(programName, Paths().filesDir))
+    : DataFileDialog(host, title, filter, Paths().filesDir, programName)
 {
-    Label(FileName);
-    Label(Count);
-    Store([this, &programName] { programName = path.empty() ? "" : RelativePath(path, Paths().filesDir); });
+    Store([this, &programName] { programName = GetStoredName(); });
     connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
-}
-
-Row SourceFileDialog::FileButtons()
-{
-    const Row row{Beside({Button(OpenFile, "Open file", "open"), Button(ViewFile, "View file", "text"),
-                          Button(Clear, "Clear", "clear")})};
-    On(OpenFile, [this] {
-        const std::string chosen = user.OpenName(filter, path.empty() ? Paths().filesDir : path);
-        if (!chosen.empty() && Read(chosen)) path = chosen;
-        Refresh();
-    });
-    On(ViewFile, [this] { ShowTextFile(Here(), path); });
-    On(Clear, [this] {
-        path.clear();
-        Refresh();
-    });
-    return row;
-}
-
-void SourceFileDialog::Refresh()
-{
-    SetText(FileName, path.empty() ? "--- absent ---" : ExtractFileName(path, true));
-    for (const int id : {ViewFile, Clear}) Enable(id, !path.empty());
-    ShowCounts();
 }
 
 // ---- isotopes
@@ -54,7 +28,7 @@ TMC_ListFileDlg::TMC_ListFileDlg(Host host)
       nuclei(GetListedNuclei())
 {
     Arrange(
-        {{Group("File", {FileButtons(), {"Name:", Control(FileName)}, {"Number of isotopes:", Control(Count)}})},
+        {{Group("File", {{FileButtons()}, {"Name:", Label(FileName)}, {"Number of isotopes:", Label(RowCount)}})},
          {Button(SaveCalculated, "Save isotopes calculated by the Distr.Method to file", "save")},
          {Group(
              "Note",
@@ -86,11 +60,11 @@ bool TMC_ListFileDlg::Read(const std::string& chosen)
     return true;
 }
 
-void TMC_ListFileDlg::ShowCounts() { SetText(Count, path.empty() ? " " : std::to_string(nuclei.size())); }
+void TMC_ListFileDlg::ShowFacts() { SetText(RowCount, path.empty() ? " " : std::to_string(nuclei.size())); }
 
 void TMC_ListFileDlg::Save()
 {
-    const std::string chosen = user.SaveName(filter, path.empty() ? Paths().filesDir : path);
+    const std::string chosen = AskSaveName();
     if (chosen.empty()) return;
     const std::vector<Ccalc>& calculated = CalculatedNuclei().nuclei;
     if (!WriteMCIsotopeList(chosen, calculated)) {
@@ -111,9 +85,9 @@ TMC_OutsideFileDlg::TMC_OutsideFileDlg(Host host)
           "Input rays (*.inrays)|*.inrays|Input rays (*.inray)|*.inray|Input rays (*.ray)|*.ray|All files (*.*)|*.*",
           Paths().monteCarloInputRaysFile)
 {
-    Arrange({{Group("File", {FileButtons(),
-                             {"Name:", Control(FileName)},
-                             {"Rays:", Control(Count)},
+    Arrange({{Group("File", {{FileButtons()},
+                             {"Name:", Label(FileName)},
+                             {"Rays:", Label(RowCount)},
                              {"Comment lines:", Label(Comments)},
                              {"Total lines:", Label(Lines)}})},
              {Group("Note", {{GeneralNote},
@@ -145,8 +119,8 @@ bool TMC_OutsideFileDlg::Read(const std::string& chosen)
     return true;
 }
 
-void TMC_OutsideFileDlg::ShowCounts()
+void TMC_OutsideFileDlg::ShowFacts()
 {
-    for (const auto& [id, count] : {std::pair<int, int>{Count, rays}, {Comments, comments}, {Lines, lines}})
+    for (const auto& [id, count] : {std::pair<int, int>{RowCount, rays}, {Comments, comments}, {Lines, lines}})
         SetText(id, path.empty() ? " " : std::to_string(count));
 }

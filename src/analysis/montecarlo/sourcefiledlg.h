@@ -1,24 +1,16 @@
 #pragma once
 
 #include "transport/calculatednucleus.h"
-#include "ui/dialog.h"
+#include "windows/choosers/datafiledlg.h"
 
 #include <optional>
 
 // Chooses a file from which a Monte Carlo run takes its ions. The program's name of it changes on OK only.
-class SourceFileDialog : public Dialog {
-public:
-    enum { OpenFile = 17481, ViewFile = 17482, FileName = 17483, Count = 17486, Clear = 17495 };
-
+class SourceFileDialog : public DataFileDialog {
 protected:
     SourceFileDialog(Host host, const char* title, const char* filter, std::string& programName);
-    Row FileButtons();
-    void Refresh();
+    void Take(const std::string& chosen) override { if (chosen.empty() || Read(chosen)) path = chosen; }
     virtual bool Read(const std::string& path) = 0;    // false: the file is of no use, and the user was told
-    virtual void ShowCounts() = 0;
-
-    const char* filter;
-    std::string path;    // "" for none
 };
 
 // The list of isotopes. OK makes it the previous area.
@@ -29,7 +21,7 @@ public:
 
 private:
     bool Read(const std::string& path) override;
-    void ShowCounts() override;
+    void ShowFacts() override;
     void Save();
 
     std::vector<Ccalc> nuclei;
@@ -42,7 +34,7 @@ public:
 
 private:
     bool Read(const std::string& path) override;
-    void ShowCounts() override;
+    void ShowFacts() override;
 
     int rays = 0, comments = 0, lines = 0;
 };

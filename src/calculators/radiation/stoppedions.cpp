@@ -1,18 +1,15 @@
 #include "calculators/radiation/stoppedions.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/reachedblocks.h"
 #include "transport/registry.h"
 
 #include <map>
 
 std::vector<const BLOCK*> ListStoppers()
 {
-    std::vector<const BLOCK*> blocks;
-    for (const BLOCK* block = Blocks().Stripper().GetNextActive(); block; block = block->GetNextActive()) {
-        if (block->IsMaterialBlock()) blocks.push_back(block);
-        if (block->IsFaradayCup()) break;
-    }
-    return blocks;
+    const std::vector<BLOCK*> blocks = ListReachedMaterials(Blocks().Stripper().GetNextActive());
+    return {blocks.begin(), blocks.end()};
 }
 
 ImplantList ListStoppedIons(const BLOCK& block)

@@ -2,13 +2,15 @@
 
 #include "beamline/blocks/block_optic.h"
 #include "platform/files.h"
+#include "platform/paths.h"
 
 #include <QtWidgets>
 
 TBlockCalibrationDlg::TBlockCalibrationDlg(Host host, BLOCK_Optic& block)
-    : TTableFileDlg(host, "Calibration file", "Calibration files (*.cal)|*.cal", "absent",
-                    block.GetCalibrationFileName())
+    : DataFileDialog(host, "Calibration file", "Calibration files (*.cal)|*.cal", Paths().calibrationDir,
+                     block.GetCalibrationFileName())
 {
+    absent = "absent";
     ArrangeWith({{"Columns =", Label(ColumnCount)}, {"Rows =", Label(RowCount)}},
                 "The calibration file is in ASCII format. The first line contains 2 integer values\n"
                 "describing the structure of the file :\n"
@@ -21,13 +23,14 @@ TBlockCalibrationDlg::TBlockCalibrationDlg(Host host, BLOCK_Optic& block)
     Store([this, &block, opened = path] {
         if (path != opened) block.SetCalibrationFileName(GetStoredName());
     });
-    Load();
+    Take(path);
     Refresh();
 }
 
 // A damaged file stays chosen, so that the user can look at it.
-void TBlockCalibrationDlg::Load()
+void TBlockCalibrationDlg::Take(const std::string& chosen)
 {
+    path = chosen;
     table.Clear();
     const std::string problem = path.empty() ? "" : table.Read(path);
     if (problem.empty()) return;
@@ -50,5 +53,5 @@ void ReadBlockCalibration(User& user, const BLOCK_Optic& block, CalibrationTable
     table.Clear();
     const std::string& name = block.GetCalibrationFileName();
     const std::string problem = name.empty() ? "" : table.Read(name, searched);
-    if (!problem.empty()) user.Show(Box::Error, problem, AbsolutePath(name, CalibrationsFolder()));
+    if (!problem.empty()) user.Show(Box::Error, problem, AbsolutePath(name, Paths().calibrationDir));
 }

@@ -1,18 +1,18 @@
 #pragma once
 
 #include "beamline/blocks/calibrationtable.h"
-#include "dialogs/optics/tablefiledlg.h"
+#include "windows/choosers/datafiledlg.h"
 
 class BLOCK_Optic;
 
 // Chooses the ".cal" file of a block.
-class TBlockCalibrationDlg : public TTableFileDlg {
+class TBlockCalibrationDlg : public DataFileDialog {
 public:
     enum { ColumnCount = 17485 };
     TBlockCalibrationDlg(Host host, BLOCK_Optic& block);
 
 private:
-    void Load() override;
+    void Take(const std::string& chosen) override;
     void ShowFacts() override;
 
     CalibrationTable table;

@@ -1,5 +1,6 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/optics/lineoptics.h"
+#include "platform/columns.h"
 #include "platform/text.h"
 #include "studies/optics/linewalk.h"
 #include "studies/optics/opticsfit.h"

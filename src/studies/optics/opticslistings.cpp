@@ -1,6 +1,7 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_ed.h"
 #include "beamline/optics/lineoptics.h"
+#include "platform/columns.h"
 #include "platform/text.h"
 #include "studies/optics/linewalk.h"
 #include "studies/optics/opticsreports.h"

@@ -2,6 +2,7 @@
 #include "beamline/optics/cosymap.h"
 #include "beamline/optics/lineoptics.h"
 #include "platform/clock.h"
+#include "platform/columns.h"
 #include "platform/text.h"
 #include "studies/optics/linewalk.h"
 #include "studies/optics/opticsreports.h"

@@ -1,6 +1,7 @@
 #include "utilities/foil/foilpulses.h"
 
 #include "numerics/numericutilities.h"
+#include "platform/remainingtime.h"
 #include "platform/user.h"
 
 #include <algorithm>
@@ -134,14 +135,12 @@ std::optional<FoilHistory> SimulateFoil(const FoilSetup& setup, const FoilResult
     record(true);
 
     const int total = schedule.totalSteps, stride = std::max(total / 10000, 1);
+    RemainingTime progress(&monitor, total);
     for (int done = 0, phase = 0; done < total && !foil.HasEnded(); phase = (phase + 1) % 4) {
         const int steps = schedule.steps[phase];
         if (steps == 0) foil.Advance(schedule.duration_s[phase]);    // too short for a step of its own
         for (int i = 0; i < steps && done < total && !foil.HasEnded(); ++i) {
-            if (done % 100000 == 0) {
-                monitor.Report(100.0 * done / total, "");
-                if (monitor.StopRequested()) return {};
-            }
+            if (done % 100000 == 0 && !progress.GoOn(done)) return {};
             foil.Advance(schedule.duration_s[phase] / steps);
             ++done;
             record(done % stride == 0 && !foil.HasEnded());

@@ -15,7 +15,6 @@
 #include "ui/windowtools.h"
 #include "utilities/isol/isolfiles.h"
 #include "utilities/isol/isolrun.h"
-#include "windows/lists/listwin.h"
 
 #include <QtWidgets>
 
@@ -183,44 +182,26 @@ void TIsolCatcherDlg::CmCalculate()
 }
 
 TExcitationFileDlg::TExcitationFileDlg(Host host, o_isol_catcher& setup)
-    : ToolDialog(host, "Excitation energy file"), work(setup)
+    : DataFileDialog(host, "Excitation energy file", "Excitation energy files (*.exfunc)|*.exfunc",
+                     Paths().excitationDir, setup.excitationFile),
+      work(setup)
 {
-    const Act view = [this] { ShowTextFile(Here(), AbsolutePath(work.excitationFile, Paths().excitationDir)); };
-    const Act clear = [this] {
-        work.SetExcitationFile("");
-        ShowTexts();
-    };
-    Arrange({{"File", Figure(FileName)},
-             {"Number of rows", Figure(RowCount)},
-             {Beside({Action(OpenFile, "Open file", "open", [this] { CmOpenFile(); }),
-                      Action(ViewFile, "View file", "text", view), Action(Clear, "Clear", "clear", clear)})},
-             {Group("Note",
-                    {{"The excitation function file is in ASCII format.\nComment string begin with \"!\"  or \";\""},
-                     {"The Columns can be separated by a Space, a Comma or a Tabulation.\n"
-                      "User can put comments  after the data."},
-                     {"1st column:  (E)  Projectile energy in [MeV/u] \n"
-                      "2nd column: (CS)  production cross section in [mb] "}})}});
+    ArrangeWith({{"Number of rows", Label(RowCount)}},
+                "The excitation function file is in ASCII format.\nComment string begin with \"!\"  or \";\"\n\n"
+                "The Columns can be separated by a Space, a Comma or a Tabulation.\n"
+                "User can put comments  after the data.\n\n"
+                "1st column:  (E)  Projectile energy in [MeV/u] \n"
+                "2nd column: (CS)  production cross section in [mb] ");
     Store([this, &setup] { setup = work; });
-    ShowTexts();
+    Refresh();
 }
 
-void TExcitationFileDlg::CmOpenFile()
+void TExcitationFileDlg::Take(const std::string& chosen)
 {
-    const std::string& folder = Paths().excitationDir;
-    const std::string path =
-        user.OpenName("Excitation energy files (*.exfunc)|*.exfunc",
-                      work.excitationFile.empty() ? folder : AbsolutePath(work.excitationFile, folder));
-    if (path.empty()) return;
-    work.SetExcitationFile(RelativePath(path, folder));
-    LoadExcitationOrTell(user, work);
-    ShowTexts();
+    path = chosen;
+    work.SetExcitationFile(GetStoredName());
+    if (!path.empty()) LoadExcitationOrTell(user, work);
+    if (!work.excitationFunction) path.clear();
 }
 
-void TExcitationFileDlg::ShowTexts()
-{
-    const bool valid = work.excitationFunction.has_value();
-    SetText(FileName, ExcitationFileText(work));
-    SetText(RowCount, valid ? std::to_string(work.excitationPoints) : " ");
-    Enable(ViewFile, valid);
-    Enable(Clear, valid);
-}
+void TExcitationFileDlg::ShowFacts() { SetText(RowCount, path.empty() ? " " : std::to_string(work.excitationPoints)); }

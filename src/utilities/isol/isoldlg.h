@@ -2,6 +2,7 @@
 
 #include "montecarlo/catcher/isolcatcher.h"
 #include "utilities/tooldialog.h"
+#include "windows/choosers/datafiledlg.h"
 
 // "CATCHER utility": where the products of a reaction are made and where they stop. It opens on Paths().catcherFile.
 class TIsolCatcherDlg : public ToolDialog {
@@ -34,14 +35,13 @@ private:
 };
 
 // Picks, shows or clears the excitation function of a set-up, which changes on OK only.
-class TExcitationFileDlg : public ToolDialog {
+class TExcitationFileDlg : public DataFileDialog {
 public:
-    enum { OpenFile = 17481, ViewFile = 17482, FileName = 17483, RowCount = 17486, Clear = 17495 };
     TExcitationFileDlg(Host host, o_isol_catcher& setup);
 
 private:
-    void CmOpenFile();
-    void ShowTexts();
+    void Take(const std::string& chosen) override;
+    void ShowFacts() override;
 
     o_isol_catcher work;
 };

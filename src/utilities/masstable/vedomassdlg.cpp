@@ -6,7 +6,6 @@
 #include "platform/text.h"
 #include "ui/windowtools.h"
 #include "utilities/masstable/masstable.h"
-#include "windows/lists/listwin.h"
 #include "windows/webpages.h"
 
 #include <QtWidgets>
@@ -21,48 +20,39 @@ constexpr char Note[] =
     "    Pairing_gap_P, Pairing_gap_N:  the pairing gaps of protons and neutrons (MeV)\n"
     "There are only even-even isotopes. KOVA++ calculates odd values";
 
-std::string InFiles(const std::string& name) { return AbsolutePath(name, Paths().userDir + "files"); }
-
 }  // namespace
 
-T_VEDOmassDlg::T_VEDOmassDlg(Host host) : Dialog(host, "VEDO mass table converter to KOVA++ kme file")
+T_VEDOmassDlg::T_VEDOmassDlg(Host host)
+    : DataFileDialog(host, "VEDO mass table converter to KOVA++ kme file",
+                     "VEDO mass table (*.vmass)|*.vmass|VEDO mass table (*.dat)|*.dat|"
+                     "VEDO mass table (*.txt)|*.txt|All files (*.*)|*.*",
+                     Paths().filesDir, Paths().massTableConversionFile)
 {
-    Arrange({{Beside({Button(Open, "Open file", "open"), Button(View, "View file", "text"), Button(Clear, "Clear", "clear"),
-                      Button(Link, "VEDO mass link", "web")})},
+    Arrange({{Beside({FileButtons(), Button(Link, "VEDO mass link", "web")})},
              {Label(FileName)},
              {Group("Number of rows", {{"Data", "Comments", "Total"}, {Label(DataRows), Label(CommentLines), Label(AllLines)}})},
              {Group("Note", {{Note}})}});
     SetText(Ok, "Convert");
     Tint(this, {195, 198, 198}, {50, 0, 50});
-    On(Open, [this] {
-        const std::string chosen = user.OpenName("VEDO mass table (*.vmass)|*.vmass|VEDO mass table (*.dat)|*.dat|"
-                                                 "VEDO mass table (*.txt)|*.txt|All files (*.*)|*.*", InFiles(path));
-        if (chosen.empty()) return;
-        path = chosen;
-        loaded = EvenMassTable(ReadTextFile(path).value_or("")).dataRows > 0;
-        ShowFile();
-    });
-    On(View, [this] { ShowTextFile(Here(), path); });
-    On(Clear, [this] {
-        path.clear();
-        loaded = false;
-        ShowFile();
-    });
     On(Link, [this] { user.OpenPage(LinkAddress("MassTables", "")); });
     Store([this] { Convert(); });
 
-    loaded = !Paths().massTableConversionFile.empty();
-    if (loaded) path = InFiles(Paths().massTableConversionFile);
-    ShowFile();
+    Refresh();
 }
 
-void T_VEDOmassDlg::ShowFile()
+void T_VEDOmassDlg::Take(const std::string& chosen)
 {
-    SetText(FileName, path.empty() ? "--- absent ---" : ExtractFileName(path, true));
-    const EvenMassTable table(loaded ? ReadTextFile(path).value_or("") : "");
+    path = chosen;
+    loaded = EvenMassTable(ReadTextFile(path).value_or("")).dataRows > 0;
+}
+
+void T_VEDOmassDlg::ShowFacts()
+{
+    const EvenMassTable table(ReadTextFile(path).value_or(""));
     int id = DataRows;
-    for (int count : {table.dataRows, table.commentLines, table.allLines}) SetText(id++, loaded ? std::to_string(count) : " ");
-    for (int button : {int(View), int(Clear), int(Ok)}) Enable(button, loaded);
+    for (int count : {table.dataRows, table.commentLines, table.allLines})
+        SetText(id++, loaded ? std::to_string(count) : " ");
+    for (int button : {int(ViewFile), int(Clear), int(Ok)}) Enable(button, loaded);
 }
 
 void T_VEDOmassDlg::Convert()

@@ -1,17 +1,17 @@
 #pragma once
 
-#include "ui/dialog.h"
+#include "windows/choosers/datafiledlg.h"
 
 // Converts a calculated table of even-even nuclei into a file of mass excesses beside it.
-class T_VEDOmassDlg : public Dialog {
+class T_VEDOmassDlg : public DataFileDialog {
 public:
-    enum { Open = 100, View, Clear, FileName, Link, DataRows, CommentLines, AllLines };
+    enum { Link = 104, DataRows, CommentLines, AllLines };
     explicit T_VEDOmassDlg(Host host);
 
 private:
-    void ShowFile();
+    void Take(const std::string& chosen) override;
+    void ShowFacts() override;
     void Convert();
 
-    std::string path;
-    bool loaded = false;
+    bool loaded = !path.empty();    // the file has rows of data, or was converted before
 };

@@ -2,10 +2,12 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/optics/testrays.h"
+#include "beamline/reachedblocks.h"
 #include "dialogs/materials/thicknessdlg.h"
 #include "experiment/windowsettings.h"
 #include "nucdata/constants.h"
 #include "nucdata/matter/range.h"
+#include "nucdata/thicknessinunit.h"
 #include "platform/options.h"
 #include "reactions/modelcrosssections.h"
 #include "transport/temporarily.h"
@@ -31,15 +33,6 @@ const struct {
                {"Loss due to reactions\nin this material", "%", "%.4f"},
                {"Time of Flight", "ns", "%.3f"},       {"sig.(TOF)", "ns", "%.3f"},
                {"Length", "m", "%.3f"}};
-
-// Enabled ones up to the first Faraday cup, which belongs to them.
-std::vector<BLOCK*> ListBlocks(BLOCK* first, bool (*wanted)(const BLOCK&))
-{
-    std::vector<BLOCK*> blocks;
-    for (BLOCK* b = first; b; b = b->IsFaradayCup() ? nullptr : b->GetNextEnabled())
-        if (wanted(*b)) blocks.push_back(b);
-    return blocks;
-}
 
 bool IsLayer(const BLOCK& block) { return block.IsMaterialBlock() && block.GetKind() != BlockKind::Stripper; }
 
@@ -101,8 +94,10 @@ QList<Row> TCalculDlg::ResultRows(int first, int last)
 
 void TCalculDlg::FollowLine()
 {
-    after.Follow(ListBlocks(&Blocks().Stripper(), [](const BLOCK& block) { return block.GetKind() != BlockKind::Fit; }));
-    for (BlockCombo* detectors : {&tofStart, &tofStop}) detectors->Follow(ListBlocks(Blocks().First(), IsLayer));
+    after.Follow(ListReachedBlocks(&Blocks().Stripper()));
+    std::vector<BLOCK*> layers = ListReachedBlocks(Blocks().First());
+    std::erase_if(layers, [](const BLOCK* block) { return !IsLayer(*block); });
+    for (BlockCombo* detectors : {&tofStart, &tofStop}) detectors->Follow(layers);
 }
 
 void TCalculDlg::ShowResult(int id, double value, double factor)
@@ -154,9 +149,8 @@ void TCalculDlg::Recalculate()
     ShowResult(Velocity, rays.betaThere, 100 / NsPerMetre);
     ShowResult(Beta, rays.betaThere);
     ShowResult(Survival, rays.survival, 100);
-    Compound range = rangeMaterial;
-    range.SetThickness(GetRange(fragment, energy, range), ThicknessUnit::MgCm2Path);
-    ShowResult(RangeByMass, range.GetEntry3());
-    ShowResult(RangeByLength, range.GetThicknessInUnit(ThicknessUnit::MicronPath));
+    const double range_mgcm2 = GetRange(fragment, energy, rangeMaterial);
+    ShowResult(RangeByMass, range_mgcm2);
+    ShowResult(RangeByLength, ThicknessInUnit(rangeMaterial, range_mgcm2, ThicknessUnit::MicronPath));
     ShowResult(Loss, energy - GetEnergyAfterMaterial(fragment, energy, lossMaterial), fragment.GetNuclearMass());
 }

@@ -8,6 +8,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/reglage.h"
+#include "nucdata/thicknessinunit.h"
 #include "platform/options.h"
 
 namespace {
@@ -38,10 +39,7 @@ int IonAndMatter::GetLengthUnit() const
 
 double IonAndMatter::InUnit(double thickness_mgcm2, int unit) const
 {
-    if (!HasValue(thickness_mgcm2)) return NoValue;
-    Compound piece = rangeMaterial;
-    piece.SetThickness(thickness_mgcm2, ThicknessUnit::MgCm2Path);
-    return piece.GetThicknessInUnit(unit);
+    return ThicknessInUnit(rangeMaterial, thickness_mgcm2, unit);
 }
 
 const IonQuantity IonQuantities[IonInput::Count] = {

@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_wedge.h"
 #include "experiment/experimentguard.h"
 #include "nucdata/matter/range.h"
+#include "nucdata/thicknessinunit.h"
 #include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "plotdata/grid.h"
@@ -52,9 +53,9 @@ DegraderFigures CalcDegraderFigures(const GasCellLine& line)
 
     const Creglage& fragment = SettingFragment();
     const auto rangeOf = [&](double energy_MeVu) {
-        Compound layer = line.degrader->material;
-        layer.SetThickness(GetRange(fragment, std::max(energy_MeVu, 0.0), layer), ThicknessUnit::MgCm2Path);
-        return layer.GetThicknessInUnit(line.degrader->material.GetUnit() | AlongTheBeam);
+        const Compound& layer = line.degrader->material;
+        const double range_mgcm2 = GetRange(fragment, std::max(energy_MeVu, 0.0), layer);
+        return ThicknessInUnit(layer, range_mgcm2, layer.GetUnit() | AlongTheBeam);
     };
     figures.fullStop = rangeOf(line.degrader->GetPrevEnabled()->CalcEnergyAfter(fragment));
     if (!line.stopper) return figures;

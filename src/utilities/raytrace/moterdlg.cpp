@@ -1,6 +1,7 @@
 #include "utilities/raytrace/moterdlg.h"
 
 #include "platform/files.h"
+#include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/showplot.h"
@@ -173,10 +174,10 @@ bool TMoterPlotDlg::BuildRayCurves()
     if (!curvesStale) return true;
     const auto gauge = user.Watch("MOTER distributions");
     gauge->Report(0, "Initialization");
-    for (size_t i = 0; i < trace.rays.size(); ++i) {
-        if (gauge->StopRequested()) return false;
+    RemainingTime progress(gauge.get(), std::ssize(trace.rays));
+    for (long i = 0; i < std::ssize(trace.rays); ++i) {
+        if (!progress.GoOn(i)) return false;
         trace.rays[i].BuildCurves(settings.modifyField, settings.smoothingCoefficient);
-        gauge->Report(100.0 * double(i + 1) / double(trace.rays.size()), "");
     }
     curvesStale = false;
     return true;

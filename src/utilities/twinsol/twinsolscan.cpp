@@ -1,5 +1,6 @@
 #include "utilities/twinsol/twinsolscan.h"
 
+#include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plotdata/grid.h"
@@ -134,10 +135,10 @@ std::optional<Plot> ScanParameter(G_twinsol system, const TwinsolScan& scan, Run
         for (const int q : pane.quantities)
             pane.curves.emplace_back(ofMatrix ? "matr \"" + names[q].substr(names[q].size() - 3) + "\"    " : names[q]);
 
+    RemainingTime progress(&monitor, Intervals + 1);
     int done = 0;
     for (const double x : LinearGrid(varied.range.low, varied.range.high, Intervals)) {
-        monitor.Report(100.0 * done++ / Intervals, "");
-        if (monitor.StopRequested()) return {};
+        if (!progress.GoOn(done++)) return {};
         varied.Set(x);
         system.UpdateOffsets();
         const OPTICAL_MATRIX& matrix = system.CalcMatrixAt(position.z_m);

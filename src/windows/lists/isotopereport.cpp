@@ -8,6 +8,7 @@
 #include "nucdata/tables/mass.h"
 #include "nucdata/tables/nuclearproperties.h"
 #include "nucdata/tables/nuclidedatabase.h"
+#include "platform/columns.h"
 #include "platform/dbase.h"
 #include "platform/mechanismset.h"
 #include "platform/options.h"
@@ -25,23 +26,16 @@ constexpr int LabelColumn = 1, NameColumn = 3, MassColumn = 12, StatusColumn = 1
               EntryWidth = 10, ErrorColumn = 43, UnitColumn = 45, EnergyUnitColumn = 54, MassErrorColumn = 21,
               MassUnitColumn = 32;
 
-// Writes a text into a row from a column on.
-static void Put(std::string& row, int column, const std::string& text)
-{
-    if (row.size() < column + text.size()) row.resize(column + text.size(), ' ');
-    row.replace(column, text.size(), text);
-}
-
 // Behind the numbers, also when they are long.
 static void PutBehind(std::string& row, int column, const std::string& text)
 {
-    if (!text.empty()) Put(row, std::max<int>(column, row.size() + 1), text);
+    if (!text.empty()) PutAtColumn(row, std::max<int>(column, row.size() + 1), text);
 }
 
 static std::string Marked(char marker, int column, const std::string& text)
 {
     std::string row(1, marker);
-    Put(row, column, text);
+    PutAtColumn(row, column, text);
     return row;
 }
 
@@ -137,9 +131,9 @@ void IsotopeReport::AddTitle()
 {
     const int code = std::clamp(GetIsotopeCode(nucleus), 0, IsotopeCode::Count - 1);
     std::string row = Marked(' ', NameColumn, nucleus.GetName());
-    Put(row, StatusColumn,
-        std::string(DecayModeNames[code]) + Format(" (Z=%d, N=%d)        ", nucleus.GetZ(), nucleus.GetN())
-            + std::string(ElementName(nucleus.GetZ())));
+    PutAtColumn(row, StatusColumn,
+                std::string(DecayModeNames[code]) + Format(" (Z=%d, N=%d)        ", nucleus.GetZ(), nucleus.GetN())
+                    + std::string(ElementName(nucleus.GetZ())));
     rows.push_back(row);
 }
 
@@ -156,15 +150,15 @@ void IsotopeReport::AddTotals()
     if (entries.size() < 2 && !IsAbrasionFissionEnabled()) return;
     rows.push_back("_");
     std::string row = "_All reactions total isotope rate";
-    Put(row, FirstEntry, TidyNumberText(Format("%.2e", entries[0].Get(ColAllReactionsTotal))));
-    Put(row, UnitColumn, "pps");
+    PutAtColumn(row, FirstEntry, TidyNumberText(Format("%.2e", entries[0].Get(ColAllReactionsTotal))));
+    PutAtColumn(row, UnitColumn, "pps");
     rows.push_back(row);
 
     const double transmission = CalcOverallTransmission(nucleus, true);    // %
     if (transmission <= 0) return;
     row = Marked(' ', LabelColumn, "and Overall isotope transmission");
-    Put(row, FirstEntry, TidyNumberText(Format(transmission >= 0.01 ? "%.3f" : "%.3e", transmission)));
-    Put(row, UnitColumn, "%");
+    PutAtColumn(row, FirstEntry, TidyNumberText(Format(transmission >= 0.01 ? "%.3f" : "%.3e", transmission)));
+    PutAtColumn(row, UnitColumn, "%");
     rows.push_back(row);
     if (transmission == CalcOverallTransmission(nucleus, false)) return;
     rows.push_back("+Overall transmission value has been corrected");
@@ -181,7 +175,7 @@ void IsotopeReport::AddCharges()
         const std::string place = block ? block->GetName() : Blocks().Stripper().GetThickness() > 0 ? "stripper" : "target";
         std::string row = Marked(' ', NameColumn, "Q" + std::to_string(section + 1) + "(" + place + ")");
         for (size_t k = 0; k < entries.size(); ++k)
-            Put(row, FirstEntry + EntryWidth * k, Format("%-3d", entries[k].GetCharge(section)));
+            PutAtColumn(row, FirstEntry + EntryWidth * k, Format("%-3d", entries[k].GetCharge(section)));
         rows.push_back(row);
         if (!block) break;
     }
@@ -224,12 +218,12 @@ void IsotopeReport::AddResult(int column, bool isEnd)
     const bool isBlock = descriptor.state == ColumnState::Header;
     std::string row(1, isBlock || column == ColRate ? '_' : ' ');
     if (isBlock) {
-        Put(row, LabelColumn, descriptor.owner);
+        PutAtColumn(row, LabelColumn, descriptor.owner);
         PutBehind(row, ValueColumn, "(%)");
     } else if (column == ColCrossSectionTarget && Options().mechanism == Mechanism::Isol) {
-        Put(row, LabelColumn, "Intensity Coefficient");
+        PutAtColumn(row, LabelColumn, "Intensity Coefficient");
     } else {
-        Put(row, LabelColumn, descriptor.title);
+        PutAtColumn(row, LabelColumn, descriptor.title);
     }
     for (size_t k = 0; k < entries.size() && !isEnd; ++k) {
         const Ccalc& entry = entries[k];
@@ -240,7 +234,7 @@ void IsotopeReport::AddResult(int column, bool isEnd)
             text = "beam";
         else
             text = ResultValueText(entry.Get(column), descriptor.format, descriptor.percent);
-        Put(row, FirstEntry + EntryWidth * k, text);
+        PutAtColumn(row, FirstEntry + EntryWidth * k, text);
     }
     rows.push_back(row);
 }
@@ -252,8 +246,8 @@ void IsotopeReport::AddDatabaseValues(int record)
     const auto field = [&](int number) { return d_gettext(NuclideDatabase(), record, number); };
     const auto add = [&](const char* label, const std::string& value, const std::string& error, const char* unit = "") {
         std::string row = Marked(' ', LabelColumn, label);
-        Put(row, ValueColumn, value);
-        Put(row, ErrorColumn, error);
+        PutAtColumn(row, ValueColumn, value);
+        PutAtColumn(row, ErrorColumn, error);
         if (value != "*") PutBehind(row, EnergyUnitColumn, unit);
         rows.push_back(row);
     };
@@ -303,7 +297,7 @@ void IsotopeReport::AddMassTableValues()
         double error = NoValue;
         const double value = GetNuclearProperty(nucleus, property, &error);
         std::string row = Marked(' ', LabelColumn, label);
-        Put(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
+        PutAtColumn(row, MassColumn, HasValue(value) ? Format("%.3f", value) : "*");
         if (HasValue(value) && HasValue(error)) PutBehind(row, MassErrorColumn, Format("%.3f", error));
         if (HasValue(value)) PutBehind(row, MassUnitColumn, "MeV");
         rows.push_back(row);

@@ -1,6 +1,7 @@
 #include "windows/lists/showmctrans.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "platform/columns.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "windows/lists/listwin.h"
@@ -20,18 +21,12 @@ static std::string ErrorText(double percent)
     return Format(percent == 0 || percent == 100 ? "%.0f%%" : percent > 1 ? "%.1f%%" : "%.2f%%", percent);
 }
 
-static void CutIn(std::string& row, size_t column, const std::string& text)
-{
-    row.resize(column, ' ');    // what stands there gives way
-    row += text;
-}
-
 static std::string Rule(const char* markers, size_t end) { return markers + std::string(end - 2, ' '); }
 
 static std::string PercentRow(const std::string& label, double percent)
 {
     std::string row = label;
-    CutIn(row, std::max<size_t>(PercentColumn, label.size() + 1), PercentText(percent));
+    PutAtColumn(row, std::max<size_t>(PercentColumn, label.size() + 1), PercentText(percent));
     return row;
 }
 
@@ -56,18 +51,19 @@ double MonteCarloStatistics::GetExpectedPercent() const
 static std::string IonRow(int number, const MonteCarloStatistics::Ions& ions)
 {
     std::string row = Format(" #%d", number);    // "#" takes the place of a marker
-    CutIn(row, 8, Trim(ions.nucleus.GetName()));
-    CutIn(row, 15, std::to_string(ions.passed));
-    CutIn(row, 25, std::to_string(ions.started));
+    PutAtColumn(row, 8, Trim(ions.nucleus.GetName()));
+    PutAtColumn(row, 15, std::to_string(ions.passed));
+    PutAtColumn(row, 25, std::to_string(ions.started));
     if (ions.started > 0) {
-        CutIn(row, 36, PercentText(100.0 * ions.passed / ions.started));
-        CutIn(row, 44, "(+/-" + ErrorText(100 * std::sqrt(std::max<int64_t>(ions.passed, 1)) / ions.started) + ")");
+        PutAtColumn(row, 36, PercentText(100.0 * ions.passed / ions.started));
+        const double error = 100 * std::sqrt(std::max<int64_t>(ions.passed, 1)) / ions.started;
+        PutAtColumn(row, 44, "(+/-" + ErrorText(error) + ")");
     }
-    CutIn(row, 57, std::to_string(ions.nucleus.GetZ()));
-    CutIn(row, 61, std::to_string(ions.nucleus.GetN()));
-    CutIn(row, 66, "R" + std::to_string(ions.mechanism));
+    PutAtColumn(row, 57, std::to_string(ions.nucleus.GetZ()));
+    PutAtColumn(row, 61, std::to_string(ions.nucleus.GetN()));
+    PutAtColumn(row, 66, "R" + std::to_string(ions.mechanism));
     for (int section = 0; section < ions.nucleus.GetNumChargeStates(); ++section)
-        CutIn(row, 72 + 5 * section, std::to_string(ions.nucleus.GetCharge(section)) + "+");
+        PutAtColumn(row, 72 + 5 * section, std::to_string(ions.nucleus.GetCharge(section)) + "+");
     return row;
 }
 
@@ -103,9 +99,9 @@ std::vector<std::string> MonteCarloStatistics::MakeRows() const
     rows.push_back("_-              N of      N of                                   Reac-");
     rows.push_back("_-#     Ion    Passed    Initial    Transmission         Z   N   tion   Q1   Q2  ...");
     std::string all = "_+All";
-    CutIn(all, 15, std::to_string(std::llround(started * expected / 100)));
-    CutIn(all, 25, std::to_string(started));
-    CutIn(all, 36, expected == 0 ? Format("%.4f%%", expected) : PercentText(expected));
+    PutAtColumn(all, 15, std::to_string(std::llround(started * expected / 100)));
+    PutAtColumn(all, 25, std::to_string(started));
+    PutAtColumn(all, 36, expected == 0 ? Format("%.4f%%", expected) : PercentText(expected));
     rows.push_back(all);
     for (size_t i = 0; i < ions.size(); ++i) rows.push_back(IonRow(static_cast<int>(i), ions[i]));
     rows.push_back(Rule("- ", RuleEnd));

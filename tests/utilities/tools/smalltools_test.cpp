@@ -164,7 +164,7 @@ TEST_F(SmallTools, AConvertedTableIsAFileOfMasses)
         WriteWholeFile(folder + name, text);
         T_VEDOmassDlg dialog(host);
         user.names = {folder + name};
-        Press(dialog, T_VEDOmassDlg::Open);
+        Press(dialog, T_VEDOmassDlg::OpenFile);
         Press(dialog, Dialog::Ok);
         s_me_table table;
         table.Read(folder + "/table.kme");

@@ -2,8 +2,8 @@
 
 #include "dialogs/models/crosssections/csdlg.h"
 #include "dialogs/models/crosssections/csfiledlg.h"
-#include "dialogs/models/modeless.h"
 #include "platform/options.h"
+#include "ui/openonce.h"
 
 void BindCrossSectionCommands(Host host)
 {

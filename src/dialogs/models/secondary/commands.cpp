@@ -1,10 +1,10 @@
 #include "dialogs/models/secondary/commands.h"
 
 #include "beamline/block.h"
-#include "dialogs/models/modeless.h"
 #include "dialogs/models/secondary/secondarytargetdlg.h"
 #include "dialogs/models/secondary/secreactdlg.h"
 #include "dialogs/models/secondary/sectarstatdlg.h"
+#include "ui/openonce.h"
 
 void BindSecondaryCommands(Host host)
 {

@@ -1,12 +1,13 @@
 #include "dialogs/optics/delay/delayfiledlg.h"
 
 #include "platform/files.h"
+#include "platform/paths.h"
 
 #include <QtWidgets>
 
 TDelayFileDlg::TDelayFileDlg(Host host, EfficiensyRegion& region)
-    : TTableFileDlg(host, "Efficiency file", "Efficiency files (*.eff)|*.eff", "--- absent ---",
-                    region.file.GetFileName()),
+    : DataFileDialog(host, "Efficiency file", "Efficiency files (*.eff)|*.eff", Paths().efficiencyDir,
+                     region.file.GetFileName()),
       file(region.file)
 {
     ArrangeWith(
@@ -21,11 +22,12 @@ TDelayFileDlg::TDelayFileDlg(Host host, EfficiensyRegion& region)
     Refresh();
 }
 
-void TDelayFileDlg::Load()
+void TDelayFileDlg::Take(const std::string& chosen)
 {
     constexpr const char* problems[] = {"File  open error!\nCheck path",        "wrong 1-st string (first arguments)",
                                         "wrong 1-st string (last arguments)",   "wrong \"number of rows\" value",
                                         "n_row parameter > actual row number", "wrong data"};
+    path = chosen;
     file = {};
     const int result = file.SetFileName(GetStoredName(), true);
     if (result >= 1) return;

@@ -65,7 +65,7 @@ QLineEdit* ToolDialog::NumberCell(int id, const char* characters, const char* fo
     cell->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     cell->setFixedWidth(fontMetrics().horizontalAdvance("-8.888e+88") + 14);
     const auto read = [=, this, &value] { value = std::isfinite(Number(id)) ? Number(id) : 0; };
-    Follow(id, [=, this, &value] { ShowFigure(id, format, value); }, read, changed);
+    Follow(id, [=, this, &value] { SetValue(id, format, value); }, read, changed);
     return cell;
 }
 
@@ -90,11 +90,6 @@ void ToolDialog::FillCells()
     for (const Act& show : fillers) show();
 }
 
-void ToolDialog::ShowFigure(int id, const char* format, double value)
-{
-    SetText(id, HasValue(FiniteOrNoValue(value)) ? Trim(NumberText(format, value)) : "");
-}
-
 bool ToolDialog::UseFile(const std::string& name, std::string& current, const FileWork& work)
 {
     if (name.empty()) return false;
@@ -104,29 +99,34 @@ bool ToolDialog::UseFile(const std::string& name, std::string& current, const Fi
     return fault.empty();
 }
 
-bool ToolDialog::LoadFile(const char* filter, std::string& current, const FileWork& read)
+bool ToolDialog::LoadFile(const SettingsFile& file)
 {
-    return UseFile(user.OpenName(filter, AbsolutePath(current, Paths().filesDir)), current, read);
+    return UseFile(user.OpenName(file.filter, AbsolutePath(file.name, Paths().filesDir)), file.name, file.read);
 }
 
-bool ToolDialog::SaveFileAs(const char* filter, std::string& current, const FileWork& write)
+bool ToolDialog::SaveFileAs(const SettingsFile& file)
 {
-    return UseFile(user.SaveName(filter, AbsolutePath(current, Paths().filesDir)), current, write);
+    return UseFile(user.SaveName(file.filter, AbsolutePath(file.name, Paths().filesDir)), file.name, file.write);
 }
 
-bool ToolDialog::SaveFile(const char* filter, std::string& current, const FileWork& write)
+void ToolDialog::LoadAtOpening(const SettingsFile& file)
 {
-    return current.empty() ? SaveFileAs(filter, current, write) : UseFile(current, current, write);
-}
-
-void ToolDialog::LoadAtOpening(std::string& current, const FileWork& read)
-{
-    if (!QFileInfo(QString::fromStdString(AbsolutePath(current, Paths().filesDir))).isFile()) return;
+    if (!QFileInfo(QString::fromStdString(AbsolutePath(file.name, Paths().filesDir))).isFile()) return;
     // What was refused must not be saved over.
-    if (!UseFile(current, current, read)) current.clear();
+    if (!UseFile(file.name, file.name, file.read)) file.name.clear();
 }
 
-void ToolDialog::RememberFileNames()
+void ToolDialog::SaveAndLeave(const SettingsFile& file)
 {
-    if (const std::string problem = WriteAppIni(); !problem.empty()) user.Show(Box::Error, problem, "Error!");
+    if (file.name.empty() ? SaveFileAs(file) : UseFile(file.name, file.name, file.write)) done(Accepted);
+}
+
+QLayout* ToolDialog::FileButtons(const SettingsFile& file, int saveAs, Act saved, int load, Act loaded)
+{
+    const auto remember = [this](const Act& then) {
+        if (const std::string problem = WriteAppIni(); !problem.empty()) user.Show(Box::Error, problem, "Error!");
+        then();
+    };
+    return Beside({Action(saveAs, "Save file as", "save", [=, this] { if (SaveFileAs(file)) remember(saved); }),
+                   Action(load, "Load file", "open", [=, this] { if (LoadFile(file)) remember(loaded); })});
 }

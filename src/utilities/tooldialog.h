@@ -33,16 +33,20 @@ protected:
     }
     void FillCells();    // all of these show their variables again
 
-    void ShowFigure(int id, const char* format, double value);    // without needless zeros; blank for NoValue
-
-    // Settings files, whose names are kept relative to the user's folder "files". The functions get a whole path and
-    // return "" or what the user is told. The current name changes only when they succeed.
+    // A file of settings, whose name is kept relative to the user's folder "files" and changes only when reading or
+    // writing succeeds. These get a whole path and return "" or what the user is told.
     using FileWork = std::function<std::string(const std::string& path)>;
-    bool LoadFile(const char* filter, std::string& current, const FileWork& read);
-    bool SaveFileAs(const char* filter, std::string& current, const FileWork& write);
-    bool SaveFile(const char* filter, std::string& current, const FileWork& write);    // asks when there is no name
-    void LoadAtOpening(std::string& current, const FileWork& read);    // a missing file is passed over in silence
-    void RememberFileNames();                                          // for the next start of the program
+    struct SettingsFile {
+        const char* filter;
+        std::string& name;
+        FileWork read, write;
+    };
+    bool LoadFile(const SettingsFile& file);
+    bool SaveFileAs(const SettingsFile& file);
+    void LoadAtOpening(const SettingsFile& file);    // a missing file is passed over in silence
+    void SaveAndLeave(const SettingsFile& file);     // asks when there is no name
+    // "Save file as" and "Load file"; the name is remembered for the next start of the program.
+    QLayout* FileButtons(const SettingsFile& file, int saveAs, Act saved, int load, Act loaded);
 
 private:
     bool UseFile(const std::string& name, std::string& current, const FileWork& work);

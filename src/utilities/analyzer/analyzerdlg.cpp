@@ -9,7 +9,7 @@
 
 #include <QtWidgets>
 
-constexpr const char* FieldFormats[] = {"%.5f", "%.5f", "%7.3g", "%7.3g"};
+constexpr const char* FieldFormats[] = {"%.5f", "%.5f", "%.3g", "%.3g"};
 constexpr double LeastRadius_m = 0.001;
 
 TBeamAnalyzer::TBeamAnalyzer(Host host) : ToolDialog(host, "Brho(Erho) Analyzer")
@@ -86,11 +86,11 @@ void TBeamAnalyzer::CmBeam()
 void TBeamAnalyzer::ShowBeam()
 {
     SetText(Name, setup.projectile.GetName());
-    ShowFigure(Energy, "%.3f", setup.projectile.energy_MeVu);
-    ShowFigure(MomentumSpread, "%.2f", setup.dP_percent);
-    ShowFigure(PositionSpread, "%.2f", setup.dX_mm);
-    ShowFigure(BeamBrho, "%.4f", setup.GetBeamBrho());
-    ShowFigure(BeamErho, "%7.4g", setup.GetBeamErho());
+    SetValue(Energy, "%.3f", setup.projectile.energy_MeVu);
+    SetValue(MomentumSpread, "%.2f", setup.dP_percent);
+    SetValue(PositionSpread, "%.2f", setup.dX_mm);
+    SetValue(BeamBrho, "%.4f", setup.GetBeamBrho());
+    SetValue(BeamErho, "%.4g", setup.GetBeamErho());
     SetText(ErhoSpread, Format("+%.1f  &  -%.1f", setup.GetErhoSpread(1), setup.GetErhoSpread(-1)));
 }
 
@@ -105,7 +105,7 @@ void TBeamAnalyzer::RecalcFields()
     }
     for (int i = 0; i < 4; ++i) {
         SetReadOnly(FieldCell + i, i != setup.given);
-        if (i != setup.given) ShowFigure(FieldCell + i, FieldFormats[i], setup.fields[i]);
+        if (i != setup.given) SetValue(FieldCell + i, FieldFormats[i], setup.fields[i]);
     }
     SetText(Kind, setup.IsMagnetic() ? "MAGNETIC" : "ELECTROSTATIC");
     Enable(DriftLength, setup.useDrift);
@@ -115,12 +115,12 @@ void TBeamAnalyzer::RecalcFields()
 void TBeamAnalyzer::ShowResults()
 {
     const auto show = [this](int id, const char* format, double value) {
-        HasValue(value) ? ShowFigure(id, format, value) : SetText(id, "---");
+        HasValue(value) ? SetValue(id, format, value) : SetText(id, "---");
     };
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const double shift_mm = results ? results->rays[i][j].shift_mm : 0;
-            if (results) show(ShiftCell(i, j), "%7.3g", std::abs(shift_mm) < 0.0001 ? 0 : shift_mm);
+            if (results) show(ShiftCell(i, j), "%.3g", std::abs(shift_mm) < 0.0001 ? 0 : shift_mm);
             else SetText(ShiftCell(i, j), " ");
         }
     show(BrhoDispersion, "%.2f", results ? results->brhoDispersion : NoValue);

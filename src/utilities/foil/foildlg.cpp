@@ -17,8 +17,6 @@
 
 #include <QtWidgets>
 
-constexpr char FoilFiles[] = "Stripper foil files (*.foil)|*.foil", CannotOpen[] = "Can't open Stripper Foil File!";
-
 TFoilLifeTimeDlg::TFoilLifeTimeDlg(Host host)
     : ToolDialog(host, " Calculation of the lifetimes of thin stripper targets"),
       setup{Projectile(), Blocks().Target().material, BeamEmittance(), RememberedFoilSettings()}
@@ -106,7 +104,7 @@ QLayout* TFoilLifeTimeDlg::MaterialColumn()
     function->layout()->setContentsMargins({});
     const Act limitEpsilon = [this] { s.epsilon = std::clamp(s.epsilon, 0.0, 1.0); };
     const Act chooseK1 = [this] {
-        ShowFigure(K1, "%.3g", s.foil_k1);
+        SetValue(K1, "%.3g", s.foil_k1);
         Recalculate();
     };
     QWidget* material =
@@ -182,9 +180,9 @@ void TFoilLifeTimeDlg::Recalculate()
     SetText(FileName, file.starts_with(".foil") ? " " : file);
 
     const FoilPulses pulses = ReducePulseStructure(s, 2 * setup.beam[0]);
-    ShowFigure(ReducedLength, "%.3g", pulses.length_s);
-    ShowFigure(ReducedRate, "%.3g", pulses.rate_Hz);
-    ShowFigure(OnRatio, "%.3g", 100 * pulses.onRatio);
+    SetValue(ReducedLength, "%.3g", pulses.length_s);
+    SetValue(ReducedRate, "%.3g", pulses.rate_Hz);
+    SetValue(OnRatio, "%.3g", 100 * pulses.onRatio);
     Show(PulseGroup, s.IsPulsed());
     Show(RotationGroup, s.Rotates());
     Show(ReducedGroup, s.FluxStructure != FoilSettings::Stationary);
@@ -192,7 +190,7 @@ void TFoilLifeTimeDlg::Recalculate()
     Enable(K1, !s.SelectK1);
     Enable(K1Function, s.SelectK1);
     SetText(K1Hint, s.SelectK1 ? "KOVA reduced value" : "default 50   (Carbon)");
-    if (s.SelectK1) ShowFigure(K1, "%.3g", GetDamageK1(s, setup.projectile.GetZ()));
+    if (s.SelectK1) SetValue(K1, "%.3g", GetDamageK1(s, setup.projectile.GetZ()));
     Enable(Capacity, s.HeatCapacityMode == 1);
 
     ShowSpot();
@@ -209,9 +207,9 @@ void TFoilLifeTimeDlg::ShowSpot()
                              : ellipse ? "seminor axis \"y\" ="
                                        : "Height \"H\" =");
     SetText(AreaLabel, gaussian ? Format("Area (%.1f%%) =", s.procent) : "Area =");
-    ShowFigure(SpotWidth, "%.2f", factor * setup.beam[0]);
-    ShowFigure(SpotHeight, "%.2f", gaussian ? spot.radius_mm : factor * setup.beam[2]);
-    ShowFigure(Area, "%.2f", 100 * spot.area_cm2);
+    SetValue(SpotWidth, "%.2f", factor * setup.beam[0]);
+    SetValue(SpotHeight, "%.2f", gaussian ? spot.radius_mm : factor * setup.beam[2]);
+    SetValue(Area, "%.2f", 100 * spot.area_cm2);
     Show(RadiusFromArea, gaussian);
     ShowRow(SpotWidth, !gaussian);
 }
@@ -251,13 +249,20 @@ void TFoilLifeTimeDlg::CmRadiusFromArea()
     Recalculate();
 }
 
-void TFoilLifeTimeDlg::CmOpen()
+ToolDialog::SettingsFile TFoilLifeTimeDlg::GetFile()
 {
+    static constexpr char cannotOpen[] = "Can't open Stripper Foil File!";
     const auto read = [this](const std::string& path) {
         const std::string fault = ReadFoilFile(path, setup);
-        return fault == KeyTable::CannotOpen ? CannotOpen : fault;
+        return fault == KeyTable::CannotOpen ? cannotOpen : fault;
     };
-    if (!LoadFile(FoilFiles, Paths().foilFile, read)) return;
+    return {"Stripper foil files (*.foil)|*.foil", Paths().foilFile, read,
+            [this](const std::string& path) { return WriteFoilFile(path, setup) ? "" : cannotOpen; }};
+}
+
+void TFoilLifeTimeDlg::CmOpen()
+{
+    if (!LoadFile(GetFile())) return;
     setup.foil.KeepFirstIngredient();
     FillCells();
     Recalculate();
@@ -265,8 +270,7 @@ void TFoilLifeTimeDlg::CmOpen()
 
 void TFoilLifeTimeDlg::CmSave()
 {
-    const auto write = [this](const std::string& path) { return WriteFoilFile(path, setup) ? "" : CannotOpen; };
-    if (SaveFileAs(FoilFiles, Paths().foilFile, write)) Recalculate();
+    if (SaveFileAs(GetFile())) Recalculate();
 }
 
 void TFoilLifeTimeDlg::CmPlotPulsedSublimation()

@@ -93,6 +93,7 @@ private:
     void ShowResults();
 
     void CmRadiusFromArea();
+    SettingsFile GetFile();
     void CmOpen();
     void CmSave();
     void CmPlotPulsedSublimation();

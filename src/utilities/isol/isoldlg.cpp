@@ -18,8 +18,6 @@
 
 #include <QtWidgets>
 
-constexpr char IsolFiles[] = "IsolCatcher files (*.isol)|*.isol";
-
 static std::string ExcitationFileText(const o_isol_catcher& setup)
 {
     return setup.excitationFile.empty() ? "--- absent ---" : ExtractFileName(setup.excitationFile, true);
@@ -34,15 +32,11 @@ static void LoadExcitationOrTell(User& user, o_isol_catcher& setup)
 
 TIsolCatcherDlg::TIsolCatcherDlg(Host host) : ToolDialog(host, "CATCHER utility")
 {
-    LoadAtOpening(Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::LoadSettings, this));
-    const Act leave = [this] {
-        if (SaveFile(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this)))
-            done(Accepted);
-    };
+    LoadAtOpening(GetFile());
     Tint(this, {193, 193, 199}, {40, 0, 0});
     Arrange({{ReactionColumn(), LayerColumn(), PlotColumn()}}, {},
             {Action(Calculate, "Calculate", "montecarlo", [this] { CmCalculate(); }),
-             DefaultAction(SaveAndExit, "Save && Exit", "save", leave), QuitButton(),
+             DefaultAction(SaveAndExit, "Save && Exit", "save", [this] { SaveAndLeave(GetFile()); }), QuitButton(),
              Action(Manual, "Help", "help", [this] { user.OpenPage(ManualPage("8_5/2009_catcher.pdf")); })});
     ShowTexts();
 }
@@ -106,15 +100,8 @@ QLayout* TIsolCatcherDlg::LayerColumn()
 
 QLayout* TIsolCatcherDlg::PlotColumn()
 {
-    const Act load = [this] {
-        if (!LoadFile(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::LoadSettings, this))) return;
-        RememberFileNames();
+    const Act showAll = [this] {
         FillCells();
-        ShowTexts();
-    };
-    const Act save = [this] {
-        if (!SaveFileAs(IsolFiles, Paths().catcherFile, std::bind_front(&TIsolCatcherDlg::SaveSettings, this))) return;
-        RememberFileNames();
         ShowTexts();
     };
     QList<Row> views = Radios(View, {"Z && R(X,Y)", "Z && R(X,Y,Z)", "Z && X", "Z && Y", "X && Y"}, setup.view);
@@ -126,7 +113,7 @@ QLayout* TIsolCatcherDlg::PlotColumn()
          {Group("Options", views)},
          {Group("Configuration Files",
                 {{"current file", Figure(FileName)},
-                 {Beside({Action(SaveAs, "Save file as", "save", save), Action(Load, "Load file", "open", load)})}})}});
+                 {FileButtons(GetFile(), SaveAs, [this] { ShowTexts(); }, Load, showAll)}})}});
 }
 
 void TIsolCatcherDlg::ShowTexts()
@@ -150,16 +137,15 @@ void TIsolCatcherDlg::ShowTexts()
     SetText(FileName, ExtractFileName(Paths().catcherFile));
 }
 
-std::string TIsolCatcherDlg::LoadSettings(const std::string& path)
+ToolDialog::SettingsFile TIsolCatcherDlg::GetFile()
 {
-    const std::string fault = ReadCatcherSettings(path, setup);
-    if (fault.empty() && !setup.excitationFile.empty()) LoadExcitationOrTell(user, setup);
-    return fault;
-}
-
-std::string TIsolCatcherDlg::SaveSettings(const std::string& path) const
-{
-    return WriteCatcherSettings(path, setup) ? "" : KeyTable::CannotOpen;
+    const auto read = [this](const std::string& path) {
+        const std::string fault = ReadCatcherSettings(path, setup);
+        if (fault.empty() && !setup.excitationFile.empty()) LoadExcitationOrTell(user, setup);
+        return fault;
+    };
+    return {"IsolCatcher files (*.isol)|*.isol", Paths().catcherFile, read,
+            [this](const std::string& path) { return WriteCatcherSettings(path, setup) ? "" : KeyTable::CannotOpen; }};
 }
 
 void TIsolCatcherDlg::CmFragment()

@@ -26,8 +26,7 @@ private:
     Row Length(const char* label, int id, double& value_mm);
     void ShowTexts();
 
-    std::string LoadSettings(const std::string& path);
-    std::string SaveSettings(const std::string& path) const;
+    SettingsFile GetFile();
     void CmFragment();
     void CmCalculate();
 

@@ -61,21 +61,21 @@ void TMSP144Dlg::ShowParticle()
     values[Energy] = particle.energy_MeVu * particle.GetIonMassAtOwnQ();
     SetText(ParticleName, particle.GetName(2));
     SetText(ParticleEnergy, Format("%.2f", particle.energy_MeVu));
-    ShowFigure(Given + int(Energy), "%.3f", values[Energy]);
+    SetValue(Given + int(Energy), "%.3f", values[Energy]);
 }
 
 void TMSP144Dlg::Recalculate()
 {
     const double Q = std::max(particle.GetQReal(), 1.0), m = std::max(particle.GetIonMassAtOwnQ(), 0.01);
-    if (!HasValue(values[Field]) && sought != Field) ShowFigure(Given + int(Field), "%.3f", values[Field] = 1);
+    if (!HasValue(values[Field]) && sought != Field) SetValue(Given + int(Field), "%.3f", values[Field] = 1);
     double E = std::max(values[Energy] / m, 1e-6), B = std::max(values[Field], 1e-6),
            X = std::max(values[Distance], 1e-4);
     if (sought == Energy) values[Energy] = m * (E = MspEnergy(B, X, Q, m));
     if (sought == Distance) values[Distance] = X = MspDistance(E, B, Q, m);
     if (sought == Field) values[Field] = B = MspField(E, X, Q, m);
     for (int i = 0; i < 3; ++i) SetReadOnly(Given + i, i == sought);
-    ShowFigure(Given + sought, sought == Field ? "%.4f" : "%.3f", values[sought]);
-    ShowFigure(Coefficient, "%.4f", HasValue(B) ? MspCoefficient(B) : NoValue);
+    SetValue(Given + sought, sought == Field ? "%.4f" : "%.3f", values[sought]);
+    SetValue(Coefficient, "%.4f", HasValue(B) ? MspCoefficient(B) : NoValue);
 
     const Compound& gas = WindowOptions().mspDetectorMaterial;
     MspFocalScale& scale = WindowOptions().mspFocalScale;
@@ -83,8 +83,8 @@ void TMSP144Dlg::Recalculate()
     SetText(DetectorName, gas.GetTitle(0));
     SetText(DetectorLength,
             Format("Effective Length = %.1f cm", 1e-4 * gas.GetThicknessInUnit(ThicknessUnit::MicronPath)));
-    ShowFigure(EnergyPerMass, "%.2f", E);
-    ShowFigure(Channel, "%.1f", MspMetresToChannel(scale, X));
+    SetValue(EnergyPerMass, "%.2f", E);
+    SetValue(Channel, "%.1f", MspMetresToChannel(scale, X));
     Show(Warning, !IsOnDetector(scale, X));
 }
 
@@ -99,7 +99,7 @@ void TMSP144Dlg::ChooseDetector()
 void TMSP144Dlg::OpenFocalScale()
 {
     if (!TMSP_det_Dlg(Here(), values[Distance]).exec()) return;
-    ShowFigure(Given + int(Distance), "%.3f", values[Distance]);
+    SetValue(Given + int(Distance), "%.3f", values[Distance]);
     Recalculate();
 }
 
@@ -127,7 +127,7 @@ void TMSP_det_Dlg::Convert()
     MspFocalScale& scale = WindowOptions().mspFocalScale;
     SetReadOnly(Metres, given == 1);
     SetReadOnly(Channels, given == 0);
-    if (given == 0) ShowFigure(Channels, "%.1f", channel = MspMetresToChannel(scale, metres));
-    else ShowFigure(Metres, "%.3f", metres = MspChannelToMetres(scale, channel));
+    if (given == 0) SetValue(Channels, "%.1f", channel = MspMetresToChannel(scale, metres));
+    else SetValue(Metres, "%.3f", metres = MspChannelToMetres(scale, channel));
     Show(Warning, !IsOnDetector(scale, metres));
 }

@@ -114,7 +114,7 @@ void TRangeOptimDlg::FindBlocks()
 
     figures = CalcDegraderFigures(line);
     settings.thicknessMax = figures.fullStop;
-    ShowFigure(Intensity, "%.3g", figures.intensity_pps);
+    SetValue(Intensity, "%.3g", figures.intensity_pps);
     SetText(Backward, HasValue(figures.backward) ? Format("%.3g", figures.backward) : "N/A");
     SetText(BackwardUnit, HasValue(figures.backward) ? line.degrader->material.GetUnitName() : " ");
 
@@ -130,8 +130,8 @@ void TRangeOptimDlg::ShowRange()
 {
     const bool ofAngle = settings.varyAngle;
     SetText(RangeGroup, ofAngle ? "Inclination Angle of Degrader" : "Adjustable Degrader Thickness");
-    ShowFigure(Minimum, "%.2f", ofAngle ? settings.angleMin : settings.thicknessMin);
-    ShowFigure(Maximum, "%.2f", ofAngle ? settings.angleMax : settings.thicknessMax);
+    SetValue(Minimum, "%.2f", ofAngle ? settings.angleMin : settings.thicknessMin);
+    SetValue(Maximum, "%.2f", ofAngle ? settings.angleMax : settings.thicknessMax);
     for (const int id : {MinimumUnit, MaximumUnit})
         SetText(id, ofAngle ? "degrees" : line.degrader ? line.degrader->material.GetUnitName() : " ");
 }

@@ -17,22 +17,18 @@
 
 #include <QtWidgets>
 
-constexpr char TwinsolFiles[] = "Twinsol files (*.twnsl)|*.twnsl";
 constexpr const char* CoordinateNames[] = {"1. X", "2. T", "3. Y", "4. F", "1&3. R", "2&4. A"};
 
 static const char* UnitOf(int coordinate) { return coordinate % 2 ? "mrad" : "mm"; }
 
 TTwinsolDlg::TTwinsolDlg(Host host) : ToolDialog(host, "TwinSol")
 {
-    LoadAtOpening(Paths().twinsolFile, read);
-    const Act leave = [this] {
-        if (SaveFile(TwinsolFiles, Paths().twinsolFile, write)) done(Accepted);
-    };
+    LoadAtOpening(GetFile());
     Tint(this, {193, 193, 199}, {40, 0, 0});
     Arrange({{Rows({{SettingsBox()}, {AbsorberBox()}, {FilesBox()}}),
               Rows({{SolenoidBox(0)}, {SolenoidBox(1)}, {SolenoidBox(2)}, {BeamBox()}}),
               Rows({{TrackingBox()}, {PlotBox()}, {ScanBox()}})}},
-            {}, {Action(SaveAndExit, "Save && Exit", "save", leave), QuitButton()});
+            {}, {Action(SaveAndExit, "Save && Exit", "save", [this] { SaveAndLeave(GetFile()); }), QuitButton()});
     ShowSettings();
 }
 
@@ -155,19 +151,17 @@ QWidget* TTwinsolDlg::ScanBox()
 
 QWidget* TTwinsolDlg::FilesBox()
 {
-    const Act load = [this] {
-        if (!LoadFile(TwinsolFiles, Paths().twinsolFile, read)) return;
-        RememberFileNames();
-        ShowSettings();
+    const Act saved = [this] { UpdateDisplay(); }, loaded = [this] { ShowSettings(); };
+    return Group("Files", {{Figure(FileName)}, {FileButtons(GetFile(), SaveAs, saved, Load, loaded)}});
+}
+
+ToolDialog::SettingsFile TTwinsolDlg::GetFile()
+{
+    const auto read = [this](const std::string& path) { return ReadTwinsolSettings(path, settings); };
+    const auto write = [this](const std::string& path) {
+        return WriteTwinsolSettings(path, settings) ? "" : KeyTable::CannotOpen;
     };
-    const Act save = [this] {
-        if (!SaveFileAs(TwinsolFiles, Paths().twinsolFile, write)) return;
-        RememberFileNames();
-        UpdateDisplay();
-    };
-    return Group("Files", {{Figure(FileName)},
-                           {Beside({Action(SaveAs, "Save file as", "save", save),
-                                    Action(Load, "Load file", "open", load)})}});
+    return {"Twinsol files (*.twnsl)|*.twnsl", Paths().twinsolFile, read, write};
 }
 
 void TTwinsolDlg::ShowSettings()
@@ -207,21 +201,21 @@ void TTwinsolDlg::UpdateDisplay()
     for (int i = 0; i < 3; ++i) {
         const o_solenoid& s = system.solenoids[i];
         Enable(SolenoidGroup + i, i == 0 || s.enabled);
-        ShowFigure(CellLength + i, "%.3f", s.GetCellLength());
-        ShowFigure(Field + i, "%.4f", s.maxField);
+        SetValue(CellLength + i, "%.3f", s.GetCellLength());
+        SetValue(Field + i, "%.4f", s.maxField);
     }
     for (const int id : {Antiparallel, Parallel}) Enable(id, system.solenoids[1].enabled);
-    ShowFigure(TotalLength, "%.3f", system.GetTotalLength());
+    SetValue(TotalLength, "%.3f", system.GetTotalLength());
     Enable(AbsorberGroup, system.useAbsorber);
     SetText(AbsorberText, system.useAbsorber ? system.absorber.GetTitle(2) : " ");
 
     const Cproj& ion = system.ion;
     SetText(IonText, Format("%s   (%.2f MeV/u)", ion.GetName().c_str(), ion.energy_MeVu));
-    ShowFigure(Momentum, "%.4f", RigidityFromEnergy(ion, ion.energy_MeVu));
-    for (int k = 0; k < 4; ++k) ShowFigure(Sigma + k, "%.2f", system.sigmas[k]);
+    SetValue(Momentum, "%.4f", RigidityFromEnergy(ion, ion.energy_MeVu));
+    for (int k = 0; k < 4; ++k) SetValue(Sigma + k, "%.2f", system.sigmas[k]);
     for (const auto& [first, beam] : {std::pair{Sigma, &system.sigmas}, {InitialRay, &system.ray}}) {
-        ShowFigure(first + 4, "%.2f", beam->Norm2of13());
-        ShowFigure(first + 5, "%.2f", beam->Norm2());
+        SetValue(first + 4, "%.2f", beam->Norm2of13());
+        SetValue(first + 5, "%.2f", beam->Norm2());
     }
 
     const std::vector<TwinsolPosition> positions = ListPositions(system);
@@ -238,10 +232,10 @@ void TTwinsolDlg::ShowResults(double z_m)
                                                : TransportByMatrix(system, set, z_m)[k];
     };
     for (int i = 0; i < 18; ++i)
-        ShowFigure(Result + i, "%.2f", known ? value(TwinsolResults::Set(i / 6), i % 6) : NoValue);
+        SetValue(Result + i, "%.2f", known ? value(TwinsolResults::Set(i / 6), i % 6) : NoValue);
     const double beta = known ? results->ValueAt(results->beta, z_m) : NoValue;
-    ShowFigure(Energy, "%.2f", HasValue(beta) ? EnergyFromBeta(beta) : NoValue);
-    ShowFigure(FlightTime, "%.2f", known ? results->ValueAt(results->time_ns, z_m) : NoValue);
+    SetValue(Energy, "%.2f", HasValue(beta) ? EnergyFromBeta(beta) : NoValue);
+    SetValue(FlightTime, "%.2f", known ? results->ValueAt(results->time_ns, z_m) : NoValue);
     Enable(MatrixAtPosition, known);
 }
 

@@ -35,6 +35,7 @@ private:
     QWidget* FilesBox();
 
     void ShowSettings();    // all cells, after a file was read
+    SettingsFile GetFile();
     void FillPositionLists();
     void UpdateDisplay();
     void ShowResults(double z_m);
@@ -54,9 +55,5 @@ private:
     const Act changed = [this] {
         results.reset();
         UpdateDisplay();
-    };
-    const FileWork read = [this](const std::string& path) { return ReadTwinsolSettings(path, settings); };
-    const FileWork write = [this](const std::string& path) {
-        return WriteTwinsolSettings(path, settings) ? "" : KeyTable::CannotOpen;
     };
 };

@@ -26,7 +26,7 @@ struct BrhoDialog : testing::Test {
         magnet->angle_deg = 45;
         magnet->SetBrho(1);
         magnet->referenceRow = 0;
-        Paths().userDir = folder.path().toStdString() + "/";
+        SetDirectories(Paths(), Paths().programDir, folder.path().toStdString() + "/");
         std::filesystem::create_directories(Paths().userDir + "calibrations");
     }
     void Calibrate(const char* text)

@@ -15,9 +15,7 @@ public:
     explicit StepAside(QWidget& chart) : active(QApplication::activeWindow())
     {
         while (QWidget* window = QApplication::activeModalWidget()) Hide(*window);
-        QList<QWidget*> others = QApplication::topLevelWidgets();
-        std::ranges::stable_sort(others, std::greater(), CountOwners);    // a window comes back after its owner
-        for (QWidget* window : others)
+        for (QWidget* window : QApplication::topLevelWidgets())
             if (window != chart.window() && window->isVisible() && !window->isMinimized()
                 && window->windowType() != Qt::ToolTip)
                 Hide(*window);
@@ -26,18 +24,18 @@ public:
     }
     ~StepAside()
     {
-        for (auto one = aside.rbegin(); one != aside.rend(); ++one) {
-            if (!one->window) continue;
-            if (!one->window->isMaximized()) one->window->move(one->place);
-            one->window->QWidget::setVisible(true);
-        }
+        for (auto one = aside.rbegin(); one != aside.rend(); ++one) BringBack(one->window);
         if (active && active->isVisible()) active->raise(), active->activateWindow();
     }
 
 private:
-    static int CountOwners(const QWidget* window)
+    void BringBack(QWidget* window)
     {
-        return window->parentWidget() ? 1 + CountOwners(window->parentWidget()->window()) : 0;
+        const auto one = std::ranges::find_if(aside, [=](const One& hidden) { return hidden.window == window; });
+        if (!window || one == aside.end() || window->isVisible()) return;
+        if (window->parentWidget()) BringBack(window->parentWidget()->window());    // or it would not lie above its owner
+        if (!window->isMaximized()) window->move(one->place);
+        window->QWidget::setVisible(true);
     }
     void Hide(QWidget& window)
     {

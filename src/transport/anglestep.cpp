@@ -2,17 +2,14 @@
 
 #include "beamline/blocks/block_optic.h"
 #include "beamline/optics/lineoptics.h"
-#include "evaporation/abrasionfission.h"
-#include "evaporation/fissioncompare.h"
-#include "nucdata/collision/csfile.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/proj.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
 #include "platform/paths.h"
-#include "reactions/epax.h"
 #include "reactions/fragmentwidth.h"
+#include "transport/breakup.h"
 #include "transport/convolve.h"
 #include "transport/walk.h"
 
@@ -55,67 +52,63 @@ void FillProductAngles(distribution& angles, double mass_u, double longitudinal,
                                                          angles.GetBinX(i) * 0.001));
 }
 
+// The angles of a fragment or residue by the momentum that it gets in the reaction, at this energy (MeV/u).
+static void FillRecoilAngles(const Ccalc& record, double energy, distribution& angles)
+{
+    double along = 0, across = FragmentMomentumWidthTotal(record, false, &along);
+    // That of a residue is for both planes together; what it emits leaves to all sides alike.
+    if (Options().mechanism == Mechanism::FusionResidue) across = along;
+    const double mass = record.GetNuclearMass();
+    FillProductAngles(angles, mass, Sqr(GammaFromEnergy(energy) * along), Sqr(across), mass * energy);
+}
+
+// Returns the part of the ions that flies forward: 0 when they have no energy, or a code below 0.
 double Walk::CalcAngleAfterReaction(Ccalc& record)
 {
     Scratch::Frame frame(scratch);
-    const OptionRecord& o = Options();
     BLOCK_Cible& target = Target();
-    const Cproj& beam = Projectile();
-    const bool isIsol = o.mechanism == Mechanism::Isol;
-    const double halfTarget = target.GetThickness() / 2;
-    double energy = beam.energy_MeVu;
-
     scattering.Clear();
-    double highest = energy, atProduction = energy;
-    if (!isIsol) {
-        const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
-        energy = range.mean;
-        highest = range.highest;
-        atProduction = range.atProduction;
-        if (!(energy > 0)) {
-            target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
-            return 0;
-        }
+    if (Options().mechanism == Mechanism::Isol) {
+        FillTargetAngles(0, {});
+        return 1;
+    }
+    const FragmentEnergyRange range = CalcFragmentEnergyRange(record, false);
+    double energy = range.mean;
+    if (!(energy > 0)) return target.planes[0].angularFactor = target.planes[1].angularFactor = 0;
+
+    double forward = 1, ofCone = 0;
+    std::array<distribution*, 2> byReaction{};
+    if (wide) {
+        // A compound nucleus may be far slower than its fragments, and would lose what they do not.
+        const int mechanism = Options().mechanism;
+        const bool fused = mechanism == Mechanism::FusionFission;
+        energy = breakupEnergy = fused ? range.atProduction : GetBreakupEnergy(mechanism, energy);
+        forward = CalcReactionKinematics(record, energy);
+        momentaCut = false;
+        if (!(forward > 0)) return forward;
+        energyGain = kinematics.GetCentralValue() / energy;
+        for (int plane = 0; plane < 2; ++plane) byReaction[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
+        // The cone is wider where the beam is slower.
+        const double fastest = fused ? range.highest : GetBreakupEnergy(mechanism, range.highest);
+        const double narrowest = kinematics.SetReferenceEnergy(fastest), here = kinematics.SetReferenceEnergy(energy);
+        if (here > 0 && narrowest > 0) ofCone = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
+    } else if (!record.GetFlag()) {
+        byReaction.fill(&scratch.New());
+        FillRecoilAngles(record, energy, *byReaction[0]);
+        Dump(*byReaction[0], "angle after reaction, mrad");
     }
 
-    // The angle that the reaction adds.
-    double factor = 1, kinematicWidth = 0;
-    distribution* reactionAngle[2] = {nullptr, nullptr};
-    if (!isIsol && !record.GetFlag()) {
-        if (wide) {
-            // A compound nucleus may be far slower than its fragments, and would lose what they do not.
-            energy = breakupEnergy = o.mechanism == Mechanism::FusionFission ? atProduction : GetBreakupEnergy(energy);
-            factor = CalcReactionKinematics(record, energy);
-            momentaCut = false;
-            if (!(factor > 0)) return factor;
-            energyGain = kinematics.GetCentralValue() / energy;
-            for (int plane = 0; plane < 2; ++plane)
-                reactionAngle[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
-            // The cone is wider where the beam is slower.
-            const double narrowest = kinematics.SetReferenceEnergy(GetBreakupEnergy(highest));
-            const double here = kinematics.SetReferenceEnergy(energy);
-            if (here > 0 && narrowest > 0) kinematicWidth = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
-        } else {
-            double reactionWidth = 0;
-            double across = FragmentMomentumWidthTotal(record, false, &reactionWidth);
-            // That of a residue is for both planes together; what it emits leaves to all sides alike.
-            if (o.mechanism == Mechanism::FusionResidue) across = reactionWidth;
-            const double mass = record.GetNuclearMass(), E = mass * energy;
-            const double longitudinal = Sqr(GammaFromEnergy(energy) * reactionWidth), transverse = Sqr(across);
-            distribution& angles = scratch.New();
-            FillProductAngles(angles, mass, longitudinal, transverse, E);
-            Dump(angles, "angle after reaction, mrad");
-            reactionAngle[0] = reactionAngle[1] = &angles;
-        }
-    }
+    const double half = target.GetThickness() / 2;
+    const double ofBeam = GetAngularStraggling(Projectile(), Projectile().energy_MeVu, target.material, half);
+    const double ofFragment = GetAngularStraggling(record, energy, target.material, half);
+    FillTargetAngles(Hypot4(ofBeam, ofFragment, ofCone, 0), byReaction);
+    return forward;
+}
 
-    // Beam and scattering in the target.
-    double ofBeam = 0, ofFragment = 0;
-    if (!isIsol) {
-        ofBeam = GetAngularStraggling(beam, beam.energy_MeVu, target.material, halfTarget);
-        ofFragment = GetAngularStraggling(record, energy, target.material, halfTarget);
-    }
-    const double sigma = std::max(Hypot4(ofBeam, ofFragment, kinematicWidth, 0), 0.001);
+// The angles behind the target: those of the beam, a Gaussian of scattering, and those of a reaction, if any.
+void Walk::FillTargetAngles(double scattering_mrad, const std::array<distribution*, 2>& byReaction)
+{
+    const double sigma = std::max(scattering_mrad, 0.001);
     distribution& inTarget = scratch.New();
     inTarget.FillGauss(-3 * sigma, 3 * sigma, 0, sigma);
     distribution& divergence = scratch.New();
@@ -126,43 +119,22 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
                              std::max(BeamEmittance()[coordinate], 1e-6));
         Convolve(initial, {&inTarget, &divergence}, LinearMethod);
         if (wide) kinematics.GetComponent(plane) = initial;
-        distribution& all = target.planes[plane].angle;
-        distribution& others = scratch.Copy(initial);
-        Convolve(all, {&others, reactionAngle[plane]}, FourPointMethod, true);
+        distribution& all = Target().planes[plane].angle;
+        Convolve(all, {&scratch.Copy(initial), byReaction[plane]}, FourPointMethod, true);
         Dump(all, "A1%c result convolution, mrad", "xy"[plane]);
         initial = all;
         if (initial.GetBinWidth() > 1e10) initial.FillGauss(-1000, 1000, 0, 300);
     }
-    return factor;
 }
 
-// Energy of the nucleus that breaks up, for that of a fragment which keeps its velocity.
-double Walk::GetBreakupEnergy(double energy) const
-{
-    const int mechanism = Options().mechanism;
-    if (!Mechanism::IsAbrasionFission(mechanism) || !Options().Velocity) return energy;
-    return InterpolateWidthModel(AbrasionFissionRegions(), mechanism - Mechanism::AbrasionFissionLow, energy);
-}
-
-// Fission and two-body reactions throw the fragments onto a sphere. Returns the part that flies forward, or a code below 0.
+// Fission and two-body reactions throw the fragments onto a sphere. Returns the part that flies forward, or a code.
 double Walk::CalcReactionKinematics(const Ccalc& record, double energy)
 {
     const OptionRecord& o = Options();
-    const int mechanism = o.mechanism;
-    const FissionCS* yields = nullptr;
-    if (mechanism != Mechanism::TwoBody) {
-        CachedFission& model = FissionYieldModels(mechanism);
-        if (!model.yields || !model.settings.IsUpToDate()) CrossSections().CrossSection(record.GetZ(), record.GetA());
-        if (!model.yields) return -778;
-        if (!model.settings.IsUpToDate()) return -779;
-        yields = model.yields.get();
-    }
-    const DifCcross* differential = nullptr;
-    const CSfile& list = UserCrossSections();
-    if (o.CrossSection_FitFile) {
-        const int i = list.FindEntry(record, mechanism);
-        if (i >= 0) differential = list.GetDifCcross(i);
-    }
+    const FoundYields found = FindFissionYields(record);
+    if (found.fault) return found.fault;
+    const FissionCS* const yields = found.yields;
+    const DifCcross* const differential = FindUserAngles(record);
     const auto compute = [&](MatrixKinem::Kind kind) {
         return kinematics.ComputeReactionKinematics(record, yields, differential, energy, kind);
     };
@@ -311,8 +283,8 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     return transmission;
 }
 
-// The share of ions that is accepted, over the values that a term has where it arose. A value passes when, with all other
-// terms added, it lies in the window.
+// The share of ions that is accepted, over the values that a term has where it arose. A value passes when, with all
+// other terms added, it lies in the window.
 void Walk::CutAngleTerm(size_t k, distribution& mirrored, const distribution& term, distribution& accepted)
 {
     terms.Sum(accepted, FourPointMethod, true, k, {&mirrored});
@@ -333,8 +305,8 @@ double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored
     for (std::size_t j = 0; j < energies.size(); ++j) energies[j] = set[e4I].GetXAt(j);
     const std::vector<double> before = kinematics.GetSpectrum(energies, energySpread);
 
-    // In the coordinates of the target: the acceptance as a function of the angle that the reaction gives. The angles of
-    // beam and scattering, and all that adds to the angle later, smear its edges but keep its area.
+    // In the coordinates of the target: the acceptance as a function of the angle that the reaction gives. The angles
+    // of beam and scattering, and all that adds to the angle later, smear its edges but keep its area.
     distribution& accepted = scratch.New();
     const double magnification = terms[Terms::OwnAngle].scale;
     distribution& ofBeam = scratch.Copy(kinematics.GetComponent(plane));

@@ -122,7 +122,8 @@ std::string GetExcitationMethodText(int method, const EvaporationSettings& setti
     const ExcitationSettings& excitation = settings.excitation;
     if (method == 0) {
         AppendFormat(text, "g=%.2f;  Sigma=%.1f;  c1,2=(%.1f,%.1f)  Friction:\"%s\"", settings.Gamma_Surface,
-                     settings.sigmaCoefA, settings.factorCoef[0], settings.factorCoef[1], OnOff(settings.friction != 0));
+                     settings.sigmaCoefA, settings.factorCoef[0], settings.factorCoef[1],
+                     OnOff(settings.friction != 0));
         if (settings.friction != 0) {
             AppendFormat(text, "  cf1,2=(%.1f,%.1f)", settings.frictionCoef[0], settings.frictionCoef[1]);
         }

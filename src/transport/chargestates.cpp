@@ -13,6 +13,7 @@
 #include "transport/walk.h"
 
 #include <algorithm>
+#include <optional>
 
 std::function<void(const ChargeStateOptimization&)> ShowChargeStateStatistics;
 
@@ -71,6 +72,15 @@ public:
     bool Run(int level, double energy_MeVu, BLOCK* start, double product);
 
 private:
+    struct Section {
+        double energy_MeVu;                 // where the ion has come to
+        BLOCK* source = nullptr;            // the last block so far that changes its charge
+        const Compound* layer = nullptr;
+        double behindLayer_MeVu;
+    };
+    std::optional<double> FindFractions(int level, double energy_MeVu, BLOCK* start, const BLOCK* next);
+    void StartAtTarget(Section& section);
+    bool Cross(Section& section, BLOCK* start, const BLOCK* next);
     void Try();
     void FollowThrough(const Compound& layer, double energy_MeVu)
     {
@@ -81,99 +91,109 @@ private:
     RunMonitor& monitor;
     const SectionEnergy rule;
     const std::function<void()>& evaluate;
+    const OptionRecord& options = Options();
+    const bool isIsol = options.mechanism == Mechanism::Isol;
+    // GLOBAL can follow the charges from layer to layer, where they do not reach their equilibrium.
+    const bool follow = (options.chargeModel == 3 || (options.chargeModel == 4 && !isIsol)) &&
+                        options.globalEquilibriumMode == 1 && record.GetZ() >= options.minZGlobal;
     const int sections;
     std::vector<double> fractions;                 // of the charge chosen in each section
     std::vector<BLOCK*> sources;                   // whose matter made it
     std::vector<ChargeFractions> distributions;
 };
 
-bool Combinations::Run(int level, double energy, BLOCK* start, double product)
+// Target and stripper make the first charge, unless a later layer does.
+void Combinations::StartAtTarget(Section& section)
+{
+    BLOCK_Cible& target = Blocks().Target();
+    BLOCK_Stripper& stripper = Blocks().Stripper();
+    const double energy = section.energy_MeVu;
+    if (stripper.GetThickness() > 0 && !isIsol && stripper.GetUseForChargeStates()) {
+        section.source = &stripper;
+        section.layer = &stripper.material;
+        if (!follow) return;
+        const double before = GetEnergyAfterLayer(record, energy, stripper.material, -stripper.GetThickness());
+        FollowThrough(target.material, before);
+        FollowThrough(stripper.material, energy);
+    } else if (target.GetThickness() > 0 && target.GetUseForChargeStates()) {
+        section.source = &target;
+        section.layer = &target.material;
+        if (follow && !isIsol) FollowThrough(target.material, energy);
+    }
+}
+
+// Through the matter between two tuned blocks; the last layer makes the charge. False when the ion stops.
+bool Combinations::Cross(Section& section, BLOCK* start, const BLOCK* next)
+{
+    for (BLOCK* block = start->GetNextEnabled(); block; block = block->GetNextEnabled()) {
+        if (block->IsFaradayCup() || (block == next && !block->IsGasFilledSeparator())) break;
+        const Compound* const layer = LayerOf(*block);
+        if (layer && layer->GetEntry3() > 0) {
+            section.energy_MeVu = GetEnergyAfterLayer(record, section.energy_MeVu, *layer, layer->GetEntry3());
+            if (!(section.energy_MeVu > 0)) return false;
+            if (!block->IsMaterialBlock() || static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates()) {
+                section = {section.energy_MeVu, block, layer, section.energy_MeVu};
+                if (follow) FollowThrough(*layer, section.energy_MeVu);
+            }
+        }
+        if (block == next) break;
+    }
+    return true;
+}
+
+// The fractions of the charges that arrive at the next tuned block, and the energy there; none when the ion stops.
+std::optional<double> Combinations::FindFractions(int level, double energy_MeVu, BLOCK* start, const BLOCK* next)
+{
+    const int Z = record.GetZ(), unchanged = Z - record.GetCharge(std::max(level - 1, 0));
+    const auto setSingle = [&](ChargeFractions& row, int electrons) {
+        row.fill(0);
+        row[std::clamp(electrons, 0, Z)] = 1;
+    };
+    if (follow) {
+        const int atFirst = record.IsBeam() ? Z - Projectile().GetQ() : std::min(options.ZmQ_AfterReactn, Z - 1);
+        setSingle(ChargeDistribution(), level > 0 ? unchanged : atFirst);
+    }
+    Section section{.energy_MeVu = energy_MeVu, .behindLayer_MeVu = energy_MeVu};
+    if (level == 0) StartAtTarget(section);
+    if (next && !Cross(section, start, next)) return std::nullopt;
+
+    sources[level] = section.source;
+    if (!section.layer)
+        setSingle(distributions[level], unchanged);
+    else {
+        if (isIsol)
+            SetLowestChargeDistribution(record);
+        else if (!follow)
+            CalcChargeStateDistribution(record, section.behindLayer_MeVu, *section.layer, true);
+        distributions[level] = ChargeDistribution();
+    }
+    return section.energy_MeVu;
+}
+
+bool Combinations::Run(int level, double energy_MeVu, BLOCK* start, double product)
 {
     if (level >= sections && level > 0) {
         Try();
         return true;
     }
-    const OptionRecord& o = Options();
-    const int Z = record.GetZ();
-    BLOCK_Cible& target = Blocks().Target();
-    BLOCK_Stripper& stripper = Blocks().Stripper();
-    const bool isIsol = o.mechanism == Mechanism::Isol;
-
-    // GLOBAL can follow the charges from layer to layer, where they do not reach their equilibrium.
-    const bool follow = (o.chargeModel == 3 || (o.chargeModel == 4 && !isIsol)) && o.globalEquilibriumMode == 1 &&
-                        Z >= o.minZGlobal;
-    if (follow) {
-        int electrons = std::min(o.ZmQ_AfterReactn, Z - 1);
-        if (level > 0)
-            electrons = Z - record.GetCharge(level - 1);
-        else if (record.IsBeam())
-            electrons = Z - Projectile().GetQ();
-        ChargeDistribution().fill(0);
-        ChargeDistribution()[std::clamp(electrons, 0, Z)] = 1;
-    }
-
-    // The last layer before the next tuned block makes the charge.
-    const Compound* layer = nullptr;
-    double behindLayer = energy;
-    int unchanged = Z - record.GetCharge(std::max(level - 1, 0));
-    sources[level] = nullptr;
-    if (level == 0) {
-        const bool useTarget = target.GetThickness() > 0 && target.GetUseForChargeStates();
-        if (stripper.GetThickness() > 0 && !isIsol && stripper.GetUseForChargeStates()) {
-            sources[0] = &stripper;
-            layer = &stripper.material;
-            if (follow) {
-                FollowThrough(target.material, GetEnergyAfterLayer(record, energy, *layer, -stripper.GetThickness()));
-                FollowThrough(*layer, energy);
-            }
-        } else if (useTarget) {
-            sources[0] = &target;
-            layer = &target.material;
-            if (follow && !isIsol) FollowThrough(*layer, energy);
-        }
-    }
     BLOCK_Optic* const next = start ? FindTunedDownstream(start->GetNextEnabled(), true) : nullptr;
-    for (BLOCK* block = start ? start->GetNextEnabled() : nullptr; block && next; block = block->GetNextEnabled()) {
-        if (block->IsFaradayCup() || (block == next && !block->IsGasFilledSeparator())) break;
-        const Compound* const here = LayerOf(*block);
-        if (here && here->GetEntry3() > 0) {
-            energy = GetEnergyAfterLayer(record, energy, *here, here->GetEntry3());
-            if (!(energy > 0)) return true;    // the ion stops
-            if (!block->IsMaterialBlock() || static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates()) {
-                layer = here;
-                sources[level] = block;
-                behindLayer = energy;
-                if (follow) FollowThrough(*here, energy);
-            }
-        }
-        if (block == next) break;
-    }
-
-    ChargeFractions& row = distributions[level];
-    if (layer) {
-        if (isIsol)
-            SetLowestChargeDistribution(record);
-        else if (!follow)
-            CalcChargeStateDistribution(record, behindLayer, *layer, true);
-        row = ChargeDistribution();
-    } else {
-        row.fill(0);
-        row[std::clamp(unchanged, 0, Z)] = 1;
-    }
+    const std::optional<double> arriving = FindFractions(level, energy_MeVu, start, next);
+    if (!arriving) return true;
     if (monitor.StopRequested()) return false;
 
+    const int Z = record.GetZ();
     const bool isBeam = record.GetFlag();
-    const double least = isBeam ? o.BeamIndivid : o.FragmentIndivid;
-    const double leastProduct = isBeam ? o.BeamTotal : o.FragmentTotal;
+    const double least = isBeam ? options.BeamIndivid : options.FragmentIndivid;
+    const double leastProduct = isBeam ? options.BeamTotal : options.FragmentTotal;
     for (int electrons = 0; electrons < Z; ++electrons) {
         if (level == 0)
             monitor.Report(std::min(200.0 * electrons / Z, 100.0), record.GetName(0) + " charge states transmission");
-        const double fraction = row[electrons];
+        const double fraction = distributions[level][electrons];
         if (fraction < least || product * fraction < leastProduct) continue;
         const int charge = Z - electrons;
         record.SetCharge(level, charge);
         fractions[level] = fraction;
-        double selected = energy;
+        double selected = *arriving;
         if (rule == SectionEnergy::Selected && next && !next->IsGasFilledSeparator())
             selected = EnergyFromBrho(next->GetBrho(), record.GetIonMass(charge), charge);
         if (!Run(level + 1, selected, next, product * fraction)) return false;

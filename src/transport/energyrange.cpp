@@ -30,13 +30,14 @@ FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripp
     const double E0 = beam.energy_MeVu;
     const double atExit = behind(beam, E0, target.material, T);
     const double E1 = behind(record, fragment(E0), target.material, T), E2 = fragment(atExit);
-    FragmentEnergyRange range{std::min(E1, E2), std::max(E1, E2), 0, fragment(behind(beam, E0, target.material, T / 2))};
+    FragmentEnergyRange range{std::min(E1, E2), std::max(E1, E2), 0,
+                              fragment(behind(beam, E0, target.material, T / 2))};
 
     const int mechanism = Options().mechanism;
     if (Ts > 0 && withStripper && mechanism != Mechanism::FusionResidue && mechanism != Mechanism::FusionFission) {
         const auto madeInStripper = [&](double E) {
-            return E > 0 ? ScaleEnergyByVelocity(E, FragmentVelocityRatio(beam, record, E, Options().velocityMethod, true,
-                                                                          stripper.material, isBeam))
+            return E > 0 ? ScaleEnergyByVelocity(E, FragmentVelocityRatio(beam, record, E, Options().velocityMethod,
+                                                                          true, stripper.material, isBeam))
                          : 0;
         };
         const double behindStripper = behind(beam, atExit, stripper.material, Ts);

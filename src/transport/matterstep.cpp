@@ -141,8 +141,8 @@ void Walk::AdoptMomenta()
     set.Regrid();
 }
 
-// A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond its
-// vertex by a line, or a line takes its place, through the value at the maximum of the intensity.
+// A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond
+// its vertex by a line, or a line takes its place, through the value at the maximum of the intensity.
 void Walk::RegularizeMapping(const distribution& intensity, const double* grid, double* values)
 {
     const int n = intensity.GetLastIndex();
@@ -160,7 +160,8 @@ void Walk::RegularizeMapping(const distribution& intensity, const double* grid, 
         if (vertex >= low && vertex <= high) {
             int k1 = -1;
             for (int k = 0; k < n && k1 < 0; ++k)
-                if ((grid[k] <= vertex && vertex <= grid[k + 1]) || (grid[k] >= vertex && vertex >= grid[k + 1])) k1 = k;
+                if ((grid[k] <= vertex && vertex <= grid[k + 1]) || (grid[k] >= vertex && vertex >= grid[k + 1]))
+                    k1 = k;
             const int k2 = k1 + 1;
             const int side = k1 < 0 ? 0 : k1 >= top ? -1 : k2 <= top ? 1 : 0;
             if (side == 0)
@@ -218,6 +219,68 @@ bool Walk::SlowDownInGas(BLOCK_GFS& block, const Ccalc& record)
                     [=](double, double) { return thickness; });
 }
 
+// The straggling changes slowly from group to group: every eighth is calculated, and all where ions stop.
+void Walk::FindStraggling(const Ccalc& record, const Compound& layer)
+{
+    constexpr int Stride = 8;
+    const distribution2& energies = Set()[e4E];
+    const int n = energies.GetLastIndex();
+    straggling.resize(n + 1);
+    const auto calculate = [&](int j) {
+        straggling[j] = GetEnergyStraggling(record, energies.GetValueAt(j), layer, thicknesses[j]);
+    };
+    const auto leaves = [&](int j) {
+        return GetEnergyAfterLayerSigned(record, energies.GetValueAt(j), layer, thicknesses[j]) > 1;
+    };
+    calculate(0);
+    for (int j = 0, next; j < n; j = next) {
+        next = std::min(j + Stride, n);
+        calculate(next);
+        const bool smooth = leaves(j) && leaves(next);
+        for (int k = j + 1; k < next; ++k)
+            if (smooth)
+                straggling[k] = straggling[j] + (straggling[next] - straggling[j]) * (k - j) / (next - j);
+            else
+                calculate(k);
+    }
+}
+
+// Gives each group its energy and widths behind its thickness; the new momenta wait in "after". Returns the highest
+// energy that a group reaches with its width.
+double Walk::SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness)
+{
+    distrFour& set = Set();
+    const int n = set[e4E].GetLastIndex();
+    const double total = layer.GetEntry3(), lowerFactor = Options().EnergyStragShape == 1 ? 2 : 1;
+    const auto behind = [&](double E, double t) { return GetEnergyAfterLayerSigned(record, E, layer, t); };
+    after.resize(n + 1);
+    double highest = 0;
+    for (int j = 0; j <= n; ++j) {
+        const double E = set[e4E].GetValueAt(j);
+        const double down = std::abs(set[e4Ed].GetValueAt(j)), up = std::abs(set[e4Eu].GetValueAt(j));
+        const double t = thicknesses[j];
+        const double E1 = behind(E, t);
+        const double s = straggling[j];
+        double thinner = 0, thicker = 0;
+        if (unevenness > 0) {
+            // No layer gets thinner than nothing, nor does that of a reversed line, whose thickness is below 0.
+            thinner = std::abs(behind(E, total > 0 ? std::max(t - unevenness, 0.0) : t - unevenness) - E1);
+            thicker = std::abs(E1 - behind(E, total > 0 ? t + unevenness : std::min(t + unevenness, 0.0)));
+        }
+        const double slower = down > 0 ? E1 - behind(std::max(E - down, 1e-6), t) : 0;
+        const double newDown = Hypot4(slower, lowerFactor * s, thicker, 0);
+        const double newUp = Hypot4(up > 0 ? behind(E + up, t) - E1 : 0, s, thinner, 0);
+        set[e4E].SetBin(j, E1);
+        set[e4Ed].SetBin(j, newDown);
+        set[e4Eu].SetBin(j, newUp);
+        after[j] = MomentumFromEnergy(record, E1);
+        set[e4Pd].SetBin(j, std::abs(after[j] - MomentumFromEnergy(record, E1 - newDown)));
+        set[e4Pu].SetBin(j, std::abs(MomentumFromEnergy(record, E1 + newUp) - after[j]));
+        highest = std::max(highest, E1 + newUp);
+    }
+    return highest;
+}
+
 template <class ThicknessAt>
 bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
                     ThicknessAt thicknessAt)
@@ -228,57 +291,13 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     const int n = set[e4E].GetLastIndex();
     const double total = layer.GetEntry3();
     const double atEntrance = EnergyFromMomentum(record, block.momentumIn.GetMean());
-    const auto behind = [&](double E, double t) { return GetEnergyAfterLayerSigned(record, E, layer, t); };
     factors.unreacted *= UnreactedShare(record, atEntrance, layer);
 
     before.assign(set[e4P].GetAxis(), set[e4P].GetAxis() + n + 1);
-    after.resize(n + 1);
-    const double lowerFactor = Options().EnergyStragShape == 1 ? 2 : 1;
-    double highest = 0;
-    const auto thicknessOf = [&](int j) { return thicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j)); };
-
-    // The straggling changes slowly from group to group: every eighth is calculated, and all where ions stop.
-    constexpr int Stride = 8;
-    straggling.resize(n + 1);
-    const auto stragglingOf = [&](int j) {
-        return straggling[j] = GetEnergyStraggling(record, set[e4E].GetValueAt(j), layer, thicknessOf(j));
-    };
-    const auto leaves = [&](int j) { return behind(set[e4E].GetValueAt(j), thicknessOf(j)) > 1; };
-    stragglingOf(0);
-    for (int j = 0, next; j < n; j = next) {
-        next = std::min(j + Stride, n);
-        stragglingOf(next);
-        const bool smooth = leaves(j) && leaves(next);
-        for (int k = j + 1; k < next; ++k)
-            if (smooth)
-                straggling[k] = straggling[j] + (straggling[next] - straggling[j]) * (k - j) / (next - j);
-            else
-                stragglingOf(k);
-    }
-
-    for (int j = 0; j <= n; ++j) {
-        const double E = set[e4E].GetValueAt(j);
-        const double down = std::abs(set[e4Ed].GetValueAt(j)), up = std::abs(set[e4Eu].GetValueAt(j));
-        const double t = thicknessOf(j);
-        const double E1 = behind(E, t);
-        const double s = straggling[j];
-        double thinner = 0, thicker = 0;
-        if (unevenness > 0) {
-            // No layer gets thinner than nothing, nor does that of a reversed line, whose thickness is below 0.
-            thinner = std::abs(behind(E, total > 0 ? std::max(t - unevenness, 0.0) : t - unevenness) - E1);
-            thicker = std::abs(E1 - behind(E, total > 0 ? t + unevenness : std::min(t + unevenness, 0.0)));
-        }
-        const double newDown = Hypot4(down > 0 ? E1 - behind(std::max(E - down, 1e-6), t) : 0, lowerFactor * s, thicker, 0);
-        const double newUp = Hypot4(up > 0 ? behind(E + up, t) - E1 : 0, s, thinner, 0);
-        set[e4E].SetBin(j, E1);
-        set[e4Ed].SetBin(j, newDown);
-        set[e4Eu].SetBin(j, newUp);
-        after[j] = MomentumFromEnergy(record, E1);
-        set[e4Pd].SetBin(j, std::abs(after[j] - MomentumFromEnergy(record, E1 - newDown)));
-        set[e4Pu].SetBin(j, std::abs(MomentumFromEnergy(record, E1 + newUp) - after[j]));
-        highest = std::max(highest, E1 + newUp);
-    }
-    if (!(highest > 0)) {    // nothing leaves the layer
+    thicknesses.resize(n + 1);
+    for (int j = 0; j <= n; ++j) thicknesses[j] = thicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j));
+    FindStraggling(record, layer);
+    if (!(SlowDownGroups(record, layer, unevenness) > 0)) {    // nothing leaves the layer
         for (BLOCK_Component& plane : block.planes) {
             plane.positionIn.Clear();
             plane.positionOut.Clear();
@@ -291,7 +310,7 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
         return false;
     }
     RegularizeMapping(set[e4I], before.data(), after.data());
-    if (wide) CarryKinematics(record, kinematics.GetDistribution().GetLowEdge(), kinematics.GetDistribution().GetHighEdge(), layer, total);
+    if (wide) CarryKinematics(record, layer, total);
     for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
     SumGaussAndAlign(block, record, true, &factors.unstopped);
     if (!valid) return false;
@@ -338,6 +357,7 @@ void Walk::SumTargetSetMoments(BLOCK& block)
     block.planes[1].range = mean(e4dYu, e4dYd);
 }
 
+// A slit has taken the outer ions of each group: all its widths shrink.
 void Walk::ScaleTargetSetComponents(BLOCK& block, double factor)
 {
     distrFour& set = Set();

@@ -22,11 +22,11 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
             Dump(*terms[k].shape, "A-Optic %s this%s %d", name, terms[k].tag, plane);
 
         const int angle = plane == 0 ? e4AX : e4AY;
-        CalcOpticBlockPlane(block, record, plane, anglePerMomentum);
+        CalcOpticBlockPlane(block, record, plane, mapped);
         set.SetArgument(e4P, true);
         for (int j = 0; j <= set[angle].GetLastIndex(); ++j) {
-            const double p = std::clamp(set[angle].GetXAt(j), anglePerMomentum.GetLowEdge(), anglePerMomentum.GetHighEdge());
-            set[angle].SetBin(j, anglePerMomentum.Interpolate(p));
+            const double p = std::clamp(set[angle].GetXAt(j), mapped.GetLowEdge(), mapped.GetHighEdge());
+            set[angle].SetBin(j, mapped.Interpolate(p));
         }
         distribution& P = scratch.New();
         IntensityAgainst(angle, P);
@@ -53,8 +53,9 @@ void Walk::CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plan
     out = in[angle];
     const int n = out.GetLastIndex();
     for (int j = 0; j <= n; ++j)
-        out.SetBin(j, (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) + in[position].GetValueAt(j) * m(a, x) +
-                          in[otherAngle].GetValueAt(j) * m(a, b) + in[otherPosition].GetValueAt(j) * m(a, y));
+        out.SetBin(j, (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) +
+                          in[position].GetValueAt(j) * m(a, x) + in[otherAngle].GetValueAt(j) * m(a, b) +
+                          in[otherPosition].GetValueAt(j) * m(a, y));
 }
 
 // ---- turned and shifted axes

@@ -1,23 +1,9 @@
 #include "transport/productiontarget.h"
 
-#include "beamline/blocks/block_compound.h"
-#include "nucdata/kinematics.h"
-#include "nucdata/matter/range.h"
-#include "nucdata/matter/straggling.h"
-#include "nucdata/momentumconversion.h"
-#include "nucdata/proj.h"
-#include "nucdata/tables/isotopemap.h"
 #include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
 #include "numerics/random.h"
-#include "platform/novalue.h"
 #include "platform/options.h"
-#include "reactions/epax.h"
-#include "reactions/fragmentvelocity.h"
-#include "reactions/fragmentwidth.h"
-#include "transport/convolve.h"
-#include "transport/temporarily.h"
-#include "transport/transmission.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,8 +12,8 @@
 Trans2block::Trans2block(bool full)
 {
     const SecTargetOptions& o = Settings().secTarget;
-    const bool hasSlot[SlotCount] = {full || o.method != 1, full || o.method != 1, o.method == 0 || (full && o.method == 1),
-                                     o.method == 0 || (full && o.method == 1), o.method != 2};
+    const bool angles = full || o.method != 1, positions = o.method == 0 || (full && o.method == 1);
+    const bool hasSlot[SlotCount] = {angles, angles, positions, positions, o.method != 2};
     for (int slot = 0; slot < SlotCount; ++slot)
         if (hasSlot[slot]) slots[slot].emplace(0, 1, o.NP2);
     if (o.method == 2) set.emplace(DistrFourCount, 2);
@@ -92,8 +78,9 @@ int CountLinksOfParent(const D2calcArray& list, const Creglage& parent, bool wit
     int count = 0;
     for (const D2calc& product : list)
         for (const P2D& link : product.links)
-            count += withChargeStates ? link.parent->IsSame(parent) && (mechanism < 0 || link.parent->mechanism == mechanism)
-                                      : link.parent->IsSameNucleus(parent);
+            count += withChargeStates
+                         ? link.parent->IsSame(parent) && (mechanism < 0 || link.parent->mechanism == mechanism)
+                         : link.parent->IsSameNucleus(parent);
     return count;
 }
 
@@ -196,6 +183,61 @@ static void FitLine(distribution2& component, std::vector<double>* residuals = n
     }
 }
 
+namespace {
+
+// The energies of a product at one position, over all ways in which it is made.
+struct EnergyBand {
+    distribution energies;
+    double ions, position;    // their number, and their mean position in the other plane
+    double bottom, top;
+};
+
+EnergyBand SumLinksAt(const D2calc& product, double at, int across)
+{
+    struct Group {
+        double ions, energy, down, up;
+    };
+    std::vector<Group> groups;
+    double ions = 0, bottom = 1e50, top = 0, position = 0;
+    for (const P2D& link : product.links) {
+        const auto value = [&](int k) { return (*link.transfer.set)[k].Interpolate(at); };
+        const Group g{value(e4I) * link.rate_pps / product.rate_pps, value(e4E), std::abs(value(e4Ed)),
+                      std::abs(value(e4Eu))};
+        if (!(g.ions > 0 && g.energy > 0)) continue;
+        groups.push_back(g);
+        ions += g.ions;
+        position += g.ions * value(across);
+        bottom = std::min(bottom, std::max(g.energy - 2 * g.down, 0.0));
+        top = std::max(top, g.energy + 2 * g.up);
+    }
+    const int points = Settings().secTarget.NP2;
+    distribution band(std::min(bottom, top), std::max(top, groups.empty() ? 1e-3 : bottom + 1e-3), points);
+    for (const Group& g : groups) {
+        distribution gauss(0, 1, points);
+        const double down = std::max(g.down, 1e-4), up = std::max(g.up, 1e-4);
+        gauss.FillAsymGaussNormalized(std::max(-3 * down, -g.energy), 3 * up, g.energy, down, up, true);
+        gauss.NormalizeIntegral(g.ions);
+        for (int i = 0; i <= points; ++i) band.AddClamped(i, gauss.Value(band.GetBinX(i)));
+    }
+    return {std::move(band), ions, ions > 0 ? position / ions : 0, bottom, top};
+}
+
+// The bands side by side, from one position to the other. Null when all are empty.
+std::shared_ptr<D2matrix> MakeBandMatrix(const std::vector<EnergyBand>& bands, double low, double high, double rate_pps)
+{
+    double lowest = 1e50, highest = 0;
+    for (const EnergyBand& band : bands) lowest = std::min(lowest, band.bottom), highest = std::max(highest, band.top);
+    if (!(highest > lowest)) return nullptr;
+    const int n = static_cast<int>(bands.size()) - 1;
+    auto cells = std::make_shared<D2matrix>(n, low, high, lowest, highest);
+    for (int i = 0; i <= n; ++i)
+        for (int j = 0; j <= n; ++j) (*cells)(i, j) = std::max(bands[i].energies.Value(cells->yAxis.GetBinX(j)), 0.0);
+    cells->NormalizeTo(rate_pps);
+    return cells;
+}
+
+}    // namespace
+
 // All ways in which the product is made together: at every position the energies of all of them.
 void D2calc::MergeSets(bool withMatrix)
 {
@@ -219,59 +261,22 @@ void D2calc::MergeSets(bool withMatrix)
     sum.ResetArgument();
 
     const int n = sum[e4I].GetLastIndex();
-    std::vector<distribution> bands;
-    double lowest = 1e50, highest = 0;
+    std::vector<EnergyBand> bands;
     for (int j = 0; j <= n; ++j) {
-        const double at = sum[argument].GetXAt(j);
-        struct Group {
-            double ions, energy, down, up, position;
-        };
-        std::vector<Group> groups;
-        double ions = 0, bottom = 1e50, top = 0, position = 0;
-        for (const P2D& link : links) {
-            const distrFour& set = *link.transfer.set;
-            const auto value = [&](int k) { return set[k].Interpolate(at); };
-            const Group g{value(e4I) * link.rate_pps / rate_pps, value(e4E), std::abs(value(e4Ed)), std::abs(value(e4Eu)),
-                          value(across)};
-            if (!(g.ions > 0 && g.energy > 0)) continue;
-            groups.push_back(g);
-            ions += g.ions;
-            position += g.ions * g.position;
-            bottom = std::min(bottom, std::max(g.energy - 2 * g.down, 0.0));
-            top = std::max(top, g.energy + 2 * g.up);
-        }
-        distribution band(std::min(bottom, top), std::max(top, bottom == 1e50 ? 1e-3 : bottom + 1e-3),
-                          Settings().secTarget.NP2);
-        for (const Group& g : groups) {
-            distribution gauss(0, 1, Settings().secTarget.NP2);
-            const double down = std::max(g.down, 1e-4), up = std::max(g.up, 1e-4);
-            gauss.FillAsymGaussNormalized(std::max(-3 * down, -g.energy), 3 * up, g.energy, down, up, true);
-            gauss.NormalizeIntegral(g.ions);
-            for (int i = 0; i <= band.GetLastIndex(); ++i) band.AddClamped(i, gauss.Value(band.GetBinX(i)));
-        }
-        if (ions > 0) {
-            sum[e4I].SetValueAt(j, ions);
-            sum[e4E].SetBin(j, band.GetMean());
-            sum[e4Ed].SetBin(j, band.GetSigma());
-            sum[e4Eu].SetBin(j, band.GetSigma());
-            sum[across].SetBin(j, position / ions);
-            lowest = std::min(lowest, bottom);
-            highest = std::max(highest, top);
-        }
-        bands.push_back(std::move(band));
+        EnergyBand& band = bands.emplace_back(SumLinksAt(*this, sum[argument].GetXAt(j), across));
+        if (!(band.ions > 0)) continue;
+        sum[e4I].SetValueAt(j, band.ions);
+        sum[e4E].SetBin(j, band.energies.GetMean());
+        for (int width : {e4Ed, e4Eu}) sum[width].SetBin(j, band.energies.GetSigma());
+        sum[across].SetBin(j, band.position);
     }
-    if (withMatrix && highest > lowest) {
-        auto cells = std::make_shared<D2matrix>(n, low, high, lowest, highest);
-        for (int i = 0; i <= n; ++i)
-            for (int j = 0; j <= n; ++j) (*cells)(i, j) = std::max(bands[i].Value(cells->yAxis.GetBinX(j)), 0.0);
-        cells->NormalizeTo(rate_pps);
-        matrix = std::move(cells);
-    }
+    if (withMatrix) matrix = MakeBandMatrix(bands, low, high, rate_pps);
 
     std::vector<double> residuals;
     FitLine(sum[across]);
     FitLine(sum[e4E], &residuals);
-    for (int j = 0; j <= n && !residuals.empty(); ++j) sum[residuals[j] < 0 ? e4Ed : e4Eu].AddAt(j, std::abs(residuals[j]));
+    for (int j = 0; j <= n && !residuals.empty(); ++j)
+        sum[residuals[j] < 0 ? e4Ed : e4Eu].AddAt(j, std::abs(residuals[j]));
     FitLine(sum[e4Ed]);
     FitLine(sum[e4Eu]);
     sum.CombineComponent1(true);
@@ -344,143 +349,6 @@ D2matrix_MC::Ray D2matrix_MC::Sample() const
     const double along = within(matrix->xAxis, ix);
     const int other = positionIsY ? Trans2block::XPosition : Trans2block::YPosition;
     const double across = RandomGauss(draw(other), width_mm[positionIsY ? 0 : 1]);
-    return {positionIsY ? across : along, positionIsY ? along : across, draw(Trans2block::XAngle), draw(Trans2block::YAngle),
-            std::max(within(matrix->yAxis, iy), 0.0)};
-}
-
-// ---- products of a parent
-
-void ResetSecondaryProductRange()
-{
-    FragmentRect& range = Settings().secTarget.daughters;
-    range.z0 = 1;
-    range.z1 = Projectile().GetZ();
-    range.n0 = 0;
-    range.n1 = Projectile().GetN();
-}
-
-int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compound_CS& block)
-{
-    OptionRecord& o = Options();
-    const SecTargetOptions& settings = Settings().secTarget;
-    const Temporarily<int> velocity(o.velocityMethod, o.velocityMethod == 3 || o.velocityMethod == 4 ? 1 : o.velocityMethod);
-    const Temporarily<int> width(o.widthMethod, o.widthMethod == 3 ? 0 : o.widthMethod);
-    const Temporarily<int> mechanism(o.mechanism, Mechanism::Fragmentation);
-    const Temporarily<Cproj> beam(Projectile(), [&] {    // the parent is the beam here
-        Cproj secondary = Projectile();
-        secondary.SetNucleus(parent);
-        secondary.energy_MeVu = parent.energyIn_MeVu;
-        return secondary;
-    }());
-    const Compound& material = block.material;
-    const double atoms = material.GetAtomsPerMillibarn(), thickness = material.GetEntry3();
-    const double Ein = parent.energyIn_MeVu;
-    EPAX& crossSections = CrossSections();
-
-    int stored = 0;
-    for (int Z = parent.GetZ(); Z >= 1; --Z)
-        for (int N = parent.GetN(); N >= 0; --N) {
-            if (!settings.daughters.Contains(Z, N) || GetIsotopeCodeZN(Z, N) <= 0) continue;
-            const Celement product(Z, N);
-            if (product.IsSameNucleus(parent)) continue;
-            double sigma = crossSections.CrossSectionForProjectile(product, parent, material);
-            double rate = parent.rate_pps * sigma * atoms;
-            if (!(rate > settings.threshold)) continue;
-
-            // Energies of a product made at the entrance, in the middle and at the exit.
-            const auto made = [&](double E) {
-                return E > 0 ? ScaleEnergyByVelocity(E, FragmentVelocityRatio(parent, product, E, o.velocityMethod, true, material)) : 0;
-            };
-            const auto after = [&](const Celement& ion, double E, double t) { return GetEnergyAfterLayerSigned(ion, E, material, t); };
-            const double Ea = after(product, made(Ein), thickness), Eb = made(after(parent, Ein, thickness));
-            double energy = (Ea + Eb) / 2;
-            const double parentAtMiddle = after(parent, Ein, thickness / 2), atMiddle = made(parentAtMiddle);
-
-            double reactionWidth = 0;
-            const double totalWidth = FragmentMomentumWidthTotal(product, false, &reactionWidth);
-            reactionWidth *= GammaFromEnergy(atMiddle);
-            const double byReaction = EnergyFromMomentum(product, MomentumFromEnergy(product, atMiddle) + reactionWidth) - atMiddle;
-            const bool reaches = parentAtMiddle > 0;
-            const double ofParent = reaches ? GetEnergyStraggling(parent, Ein, material, thickness / 2) : 0;
-            const double ofProduct = reaches ? GetEnergyStraggling(product, parentAtMiddle, material, thickness / 2) : 0;
-            double spread = Hypot4(ofParent, ofProduct, byReaction, 0);
-
-            P2D link;
-            link.parent = &parent;
-            Trans2block& transfer = link.transfer;
-            double kept = 1;    // the part of the products that leaves the material
-            if (settings.method == 2 && parent.transfer.set) {
-                distrFour& set = *transfer.set;
-                set = *parent.transfer.set;
-                for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
-                    const double E = set[e4E].GetValueAt(j);
-                    const double t = block.GetThicknessAt(set[e4X].GetValueAt(j), set[e4Y].GetValueAt(j));
-                    double at[3] = {after(product, made(E), t), made(after(parent, E, t)),
-                                    after(product, made(after(parent, E, t / 2)), t / 2)};
-                    std::sort(at, at + 3);
-                    set[e4Ed].SetBin(j, Hypot4(spread, at[1] - at[0], set[e4Ed].GetValueAt(j), 0));
-                    set[e4Eu].SetBin(j, Hypot4(spread, at[2] - at[1], set[e4Eu].GetValueAt(j), 0));
-                    set[e4E].SetBin(j, at[1]);
-                    if (at[1] <= 0) set[e4I].SetValueAt(j, 0);
-                }
-                set.SetNucleus(product);
-                const double all = (*parent.transfer.set)[e4I].GetIntegral();
-                kept = all > 0 ? std::min(1.0, set[e4I].GetIntegral() / all) : 0;
-            } else if (settings.method == 0) {
-                distribution strag(-1, 1, settings.NP2), loss(-1, 1, settings.NP2);
-                strag.FillGauss(-3 * spread, 3 * spread, 0, std::max(spread, 1e-6));
-                loss.FillRectangleSharp(std::max(std::abs(Eb - Ea), 1e-6), energy - Ein);
-                distribution arriving = *parent.transfer.slots[Trans2block::Energy];
-                distribution& energies = *transfer.slots[Trans2block::Energy];
-                Convolve(energies, {&arriving, &loss, &strag}, SplineMethod);
-                double maxValue, maxPosition;
-                energies.GetPositivePartStats(kept, energy, spread, maxValue, maxPosition);
-                if (kept < 1 && energies.GetHighEdge() > 0.001) energies.RestrictRange(0.001, energies.GetHighEdge());
-                transfer.slots[Trans2block::XPosition] = parent.transfer.slots[Trans2block::XPosition];
-                transfer.slots[Trans2block::YPosition] = parent.transfer.slots[Trans2block::YPosition];
-            } else {
-                spread = Hypot4(spread, parent.energyInSpread_MeVu, 0.425531914893617 * std::abs(Eb - Ea), 0);
-                if (!(energy > 0)) continue;
-            }
-            if (!(kept > 0)) continue;
-            rate *= kept;
-            sigma *= kept;
-            if (kept < 1 && !(rate > settings.threshold)) continue;
-
-            using Slot = Trans2block::Slot;
-            transfer.statistics[Slot::Energy] = {energy, spread, std::max(std::min(Ea, Eb) - parent.energyInSpread_MeVu, 0.0),
-                                                 std::max(Ea, Eb) + parent.energyInSpread_MeVu};
-            for (int slot : {Slot::XPosition, Slot::YPosition}) transfer.statistics[slot] = parent.transfer.statistics[slot];
-
-            // Angles: the reaction and the scattering on the way.
-            const double scattering = std::max(0.001, Hypot4(GetAngularStraggling(parent, Ein, material, thickness / 2),
-                                                             GetAngularStraggling(product, std::max(parentAtMiddle, 0.5), material, thickness / 2), 0, 0));
-            const double mass = product.GetNuclearMass(), T = mass * std::max(parentAtMiddle, 1e-3);
-            const double longitudinal = Sqr(reactionWidth), transverse = Sqr(totalWidth);
-            if (settings.method != 1) {
-                distribution reaction(-1, 1, settings.NP2), strag(-1, 1, settings.NP2);
-                FillProductAngles(reaction, mass, longitudinal, transverse, T);
-                strag.FillGauss(-3 * scattering, 3 * scattering, 0, scattering);
-                for (int slot : {Slot::XAngle, Slot::YAngle}) {
-                    distribution before = *parent.transfer.slots[slot];
-                    Convolve(*transfer.slots[slot], {&before, &reaction, &strag}, SplineMethod);
-                }
-            }
-            const double angleWidth = std::hypot(scattering, FindProductAngle(mass, longitudinal, transverse, T, 0.5));
-            for (int slot : {Slot::XAngle, Slot::YAngle}) {
-                Trans2block::Statistics s = parent.transfer.statistics[slot];
-                s = {s.mean, std::hypot(s.width, angleWidth), s.low - angleWidth, std::min(s.high, 1000.0) + angleWidth};
-                transfer.statistics[slot] = s;
-            }
-
-            link.rate_pps = rate;
-            link.crossSection_mb = sigma;
-            link.energy_MeVu = energy;
-            link.energyWidth_MeVu = spread;
-            D2calc* all = FindD2calcForNucleus(list, product);
-            if (!all) all = &list.Add(D2calc(product));
-            all->links.push_back(std::move(link));
-            ++stored;
-        }
-    return stored;
+    return {positionIsY ? across : along, positionIsY ? along : across, draw(Trans2block::XAngle),
+            draw(Trans2block::YAngle), std::max(within(matrix->yAxis, iy), 0.0)};
 }

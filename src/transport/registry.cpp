@@ -225,7 +225,8 @@ double CalcProduction(const Ccalc& record, double beamParticles)
     const double sigma = record.Get(ColCrossSectionTarget);
     if (mechanism >= MechanismSecondaryTarget) {
         const BLOCK* block = FindChargeChangingBlock(mechanism - MechanismSecondaryTarget);
-        return block ? beamParticles * sigma * static_cast<const BLOCK_Compound*>(block)->material.GetAtomsPerMillibarn() : 0;
+        if (!block) return 0;
+        return beamParticles * sigma * static_cast<const BLOCK_Compound*>(block)->material.GetAtomsPerMillibarn();
     }
     if (mechanism == Mechanism::Isol) return beamParticles * sigma;
     return beamParticles * (Blocks().Target().material.GetAtomsPerMillibarn() * sigma +

@@ -59,8 +59,8 @@ void SortCalculatedNuclei();
 // The setting fragment first, then the rest of the current nucleus, then all by their rate behind the block.
 void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment);
 
-// Transmission of a nucleus over all its mechanisms, in percent. With estimate the abrasion-fission regions that were not
-// calculated count by their cross sections. NoValue when nothing is known.
+// Transmission of a nucleus over all its mechanisms, in percent. With estimate the abrasion-fission regions that were
+// not calculated count by their cross sections. NoValue when nothing is known.
 double CalcOverallTransmission(const Celement& nucleus, bool estimate);
 
 // Nuclei that so many beam particles make in the target, or in the material where a secondary beam is made, before any

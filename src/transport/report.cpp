@@ -9,13 +9,14 @@
 #include "nucdata/proj.h"
 #include "platform/files.h"
 #include "platform/options.h"
+#include "platform/text.h"
 #include "platform/user.h"
 #include "reactions/mechanismnames.h"
 #include "transport/registry.h"
+#include "transport/testrayrequest.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdarg>
 #include <ctime>
 
 namespace {
@@ -28,34 +29,8 @@ const char* const MultipoleNames[4] = {"m-drift", "QUADrupole", "SEXTupole", "MU
 const char* const IntensityUnitNames[4] = {"enA", "pnA", "pps", "kW "};
 const char* YesNo(int value) { return value ? "Yes" : "No"; }
 
-class Report {
-public:
-    void Print(const char* format, ...) __attribute__((format(printf, 2, 3)));
-    void Repeat(char c, int count) { text.append(std::max(count, 0), c); }
-    void Repeat(const char* piece, int count) { while (count-- > 0) text += piece; }
-    std::string text;
-};
-
-void Report::Print(const char* format, ...)
-{
-    char line[2000];
-    va_list arguments;
-    va_start(arguments, format);
-    const int length = std::vsnprintf(line, sizeof line, format, arguments);
-    va_end(arguments);
-    text.append(line, std::clamp<int>(length, 0, sizeof line - 1));
-}
-
-std::string Format(const char* format, ...) __attribute__((format(printf, 1, 2)));
-std::string Format(const char* format, ...)
-{
-    char line[400];
-    va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(line, sizeof line, format, arguments);
-    va_end(arguments);
-    return line;
-}
+void Repeat(std::string& text, char c, int count) { text.append(std::max(count, 0), c); }
+void Repeat(std::string& text, const char* piece, int count) { while (count-- > 0) text += piece; }
 
 std::string Padded(std::string text, size_t width)
 {
@@ -83,65 +58,73 @@ const char Margin[] = "              ";
 
 // ---- set-up
 
-void PrintLayer(Report& report, const char* label, const Compound& layer)
+void PrintLayer(std::string& report, const char* label, const Compound& layer)
 {
     std::string line = Padded(label + (layer.GetEntry3() > 0 ? layer.BuildFormula() : std::string(" ")), 40);
     line += Format("%-7g mg/cm2 (%-7g microns)", layer.GetThicknessInUnit(ThicknessUnit::MgCm2),
                    layer.GetThicknessInUnit(ThicknessUnit::Micron));
     line = Padded(line, line.size() + 1 < 72 ? 72 : line.size() + 2);
-    report.text += line + Format("angle=%.2f mrad\n", layer.GetAngle() * 17.453292519943297);
+    report += line + Format("angle=%.2f mrad\n", layer.GetAngle() * 17.453292519943297);
 }
 
-void PrintFragmentationModels(Report& report)
+void PrintFragmentationModels(std::string& report)
 {
     const OptionRecord& o = Options();
     const double surface = Settings().evaporation.Gamma_Surface;
     const std::string velocity =
         o.velocityMethod == 0 ? Format("%.3f", o.V0) : VelocityMethodNames[std::clamp(o.velocityMethod, 0, 5)];
-    report.Print("\n         Mechanism : Vopt/Vbeam=%s       Momentum=%s", velocity.c_str(),
+    AppendFormat(report, "\n         Mechanism : Vopt/Vbeam=%s       Momentum=%s", velocity.c_str(),
                  WidthMethodNames[std::clamp(o.widthMethod, 0, 3)]);
     if (o.velocityMethod == 1)
-        report.Print("\n                   : BindingEnergy=%.3f MeV    Shift of VV0 calc=%.4f", o.BindingEnergyVV0, o.ShiftVV0);
-    report.Print("\n                   : Velocity options - Exceed=%s  g=%.3f MeV/fm^2", YesNo(o.VelocityExceed), surface);
-    if (o.velocityMethod == 2) report.Print("  prefragment=%s", YesNo(o.Prefragment_Rami));
+        AppendFormat(report, "\n                   : BindingEnergy=%.3f MeV    Shift of VV0 calc=%.4f",
+                     o.BindingEnergyVV0, o.ShiftVV0);
+    AppendFormat(report, "\n                   : Velocity options - Exceed=%s  g=%.3f MeV/fm^2",
+                 YesNo(o.VelocityExceed), surface);
+    if (o.velocityMethod == 2) AppendFormat(report, "  prefragment=%s", YesNo(o.Prefragment_Rami));
     if (o.widthMethod <= 1)
-        report.Print("\n                   : Momentum options - %s=%s       %s=%s", "Coulomb energy", YesNo(o.sigmaCorr[0]),
-                     "Projectile mass", YesNo(o.sigmaCorr[1]));
-    report.Print("\n                   : Sigma0=%.1f  SigmaD=%.1f  SigmaM=%.1f Sigma0conv=%.1f MeV/c", o.Sigma0, o.SigmaD,
-                 o.SigmaM, o.SigmaConvol);
+        AppendFormat(report, "\n                   : Momentum options - %s=%s       %s=%s", "Coulomb energy",
+                     YesNo(o.sigmaCorr[0]), "Projectile mass", YesNo(o.sigmaCorr[1]));
+    AppendFormat(report, "\n                   : Sigma0=%.1f  SigmaD=%.1f  SigmaM=%.1f Sigma0conv=%.1f MeV/c", o.Sigma0,
+                 o.SigmaD, o.SigmaM, o.SigmaConvol);
     if (o.widthMethod == 2)
-        report.Print("\n                   : mode=%s   prefragment=%s   coulomb=%s", FriedmanModeNames[std::clamp(o.friedmanMode, 0, 3)],
-                     YesNo(o.Prefragment_Fri), YesNo(o.Coulomb_Friedman));
+        AppendFormat(report, "\n                   : mode=%s   prefragment=%s   coulomb=%s",
+                     FriedmanModeNames[std::clamp(o.friedmanMode, 0, 3)], YesNo(o.Prefragment_Fri),
+                     YesNo(o.Coulomb_Friedman));
     if (o.widthMethod == 3) {
         const int mode = std::clamp(o.convolutionMode, 0, 2);
-        report.Print("\n                   : mode=%s     coef=%.4f     shift=%.4f", ConvolutionModeNames[mode], o.CoefConv[mode],
-                     o.ShiftConv[mode]);
+        AppendFormat(report, "\n                   : mode=%s     coef=%.4f     shift=%.4f", ConvolutionModeNames[mode],
+                     o.CoefConv[mode], o.ShiftConv[mode]);
     } else
-        report.Print("\n                   : Asymmetry=%.3f %%", o.Asymmetry);
+        AppendFormat(report, "\n                   : Asymmetry=%.3f %%", o.Asymmetry);
 }
 
-void PrintHeader(Report& report, const ReportTitle& title)
+void PrintHeader(std::string& report, const ReportTitle& title)
 {
     const OptionRecord& o = Options();
     const Cproj& beam = Projectile();
     const std::time_t now = std::time(nullptr);
     const std::tm t = *std::localtime(&now);
-    report.Print("                    KOVA++ calculations     %s\n\n", Format("Version %s", ProgramVersion).c_str());
-    report.text += "  File : " + title.file + " \nConfig : " + title.configuration + " \nOption : " + title.options + " \n";
-    report.Print("  Date : %d-%d-%d    Time : %2d:%02d:%02d \n", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec);
-    report.text += " Title : " + title.title + " \n\n";
-    report.Print("          Projectile : %s at %g MeV/u - Intensity : %g %.3s\n", beam.GetName(1).c_str(), beam.energy_MeVu,
-                 beam.GetIntensity(), IntensityUnitNames[static_cast<int>(beam.GetIntensityUnit())]);
+    AppendFormat(report, "                    KOVA++ calculations     %s\n\n",
+                 Format("Version %s", ProgramVersion).c_str());
+    report += "  File : " + title.file + " \nConfig : " + title.configuration + " \nOption : " + title.options + " \n";
+    AppendFormat(report, "  Date : %d-%d-%d    Time : %2d:%02d:%02d \n", t.tm_mday, t.tm_mon + 1, t.tm_year + 1900,
+                 t.tm_hour, t.tm_min, t.tm_sec);
+    report += " Title : " + title.title + " \n\n";
+    AppendFormat(report, "          Projectile : %s at %g MeV/u - Intensity : %g %.3s\n", beam.GetName(1).c_str(),
+                 beam.energy_MeVu, beam.GetIntensity(), IntensityUnitNames[static_cast<int>(beam.GetIntensityUnit())]);
     PrintLayer(report, "          Target     : ", Blocks().Target().material);
-    if (Blocks().Stripper().GetThickness() > 0) PrintLayer(report, "          Stripper   : ", Blocks().Stripper().material);
-    report.Print("          Settings on: %s\n\n", SettingFragment().GetName(o.chargeStatesOn ? 4 : 0).c_str());
-    report.Print("            Reaction : %s\n", ReactionMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
+    if (Blocks().Stripper().GetThickness() > 0)
+        PrintLayer(report, "          Stripper   : ", Blocks().Stripper().material);
+    AppendFormat(report, "          Settings on: %s\n\n", SettingFragment().GetName(o.chargeStatesOn ? 4 : 0).c_str());
+    AppendFormat(report, "            Reaction : %s\n",
+                 ReactionMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
     if (o.mechanism == Mechanism::Fragmentation) PrintFragmentationModels(report);
-    report.Print("\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n", o.crossSectionMethod,
-                 o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);
+    AppendFormat(report, "\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n",
+                 o.crossSectionMethod, o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);
     if (o.chargeStatesOn && o.chargeModel == 1)
-        report.Print("            Correction for charge state distribution - Width=%.3f   gZt=%.3f\n", o.G_LeonD, o.G_LeonA);
-    report.Print("                   : Secondary reactions=%s\n", o.SecondaryReactions ? "On" : "Off");
+        AppendFormat(report, "            Correction for charge state distribution - Width=%.3f   gZt=%.3f\n",
+                     o.G_LeonD, o.G_LeonA);
+    AppendFormat(report, "                   : Secondary reactions=%s\n", o.SecondaryReactions ? "On" : "Off");
 }
 
 std::string DescribeBlock(BLOCK& block)
@@ -174,32 +157,33 @@ std::string DescribeBlock(BLOCK& block)
     return text;
 }
 
-void PrintBlocks(Report& report)
+void PrintBlocks(std::string& report)
 {
-    report.text += "\n          Configuration : ";
-    for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled()) report.text += b->GetKindLetter();
-    report.Print("        Momentum Acceptance dp/p=%.2f%% ", CalcMomentumAcceptance());
-    report.text += std::string("\n\n") + Rule91 + "|     Block        |       Name      |            Principal characteristics               |\n" + Rule91;
+    report += "\n          Configuration : ";
+    for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled()) report += b->GetKindLetter();
+    AppendFormat(report, "        Momentum Acceptance dp/p=%.2f%% ", CalcMomentumAcceptance());
+    report += std::string("\n\n") + Rule91 +
+              "|     Block        |       Name      |            Principal characteristics               |\n" + Rule91;
     for (BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled())
-        report.text += "|" + Cell(std::string(" ") + b->GetKindName(), 18) + "|" + Cell(" " + b->GetName(), 17) + "|" +
+        report += "|" + Cell(std::string(" ") + b->GetKindName(), 18) + "|" + Cell(" " + b->GetName(), 17) + "|" +
                        Cell(" " + DescribeBlock(*b), 52) + "|\n";
-    report.text += Rule91;
+    report += std::string(Rule91) + "\n";
 }
 
 // ---- tables
 
 int Sections() { return Options().chargeStatesOn ? Options().chargeSectionCount : 0; }
 
-void PrintNucleus(Report& report, const Ccalc& entry)
+void PrintNucleus(std::string& report, const Ccalc& entry)
 {
-    report.Print("|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
-    for (int i = 0; i < Sections(); ++i) report.Print("%3d|", entry.GetCharge(i));
-    report.Print("%.2s|", ShortMechanism[std::clamp(entry.GetMechanism(), 0, TransportMechanismCount - 1)]);
+    AppendFormat(report, "|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
+    for (int i = 0; i < Sections(); ++i) AppendFormat(report, "%3d|", entry.GetCharge(i));
+    AppendFormat(report, "%.2s|", ShortMechanism[std::clamp(entry.GetMechanism(), 0, TransportMechanismCount - 1)]);
 }
 
-void PrintSectionTitles(Report& report)
+void PrintSectionTitles(std::string& report)
 {
-    for (int i = 1; i <= Sections(); ++i) report.Print("Q%-2d|", i);
+    for (int i = 1; i <= Sections(); ++i) AppendFormat(report, "Q%-2d|", i);
 }
 
 // Blocks that have a column each.
@@ -226,110 +210,115 @@ private:
     int steps, done = 0;
 };
 
-void PrintDistributionTable(Report& report, Progress& progress)
+void PrintRates(std::string& report, const Ccalc& entry, const std::vector<BLOCK*>& blocks)
+{
+    PrintNucleus(report, entry);
+    const double gain = entry.GetOfBlock(Blocks().Target(), BlockColSecondaryReactions), divisor = std::max(gain, 1.0);
+    AppendFormat(report, "%8.2e|%8.2e|%8.2e|", entry.Get(ColRate), entry.Get(ColTotalTransmission) * 100 / divisor,
+                 entry.Get(ColCrossSectionTarget));
+    if (Options().SecondaryReactions) report += gain <= 1.005 ? "       1|" : Format("%8.2e|", gain);
+    for (BLOCK* b : blocks) {
+        const double percent = entry.GetOfBlock(*b, BlockColTransmission) * 100 / (b == blocks[0] ? divisor : 1);
+        const int decimals = PercentDecimals(percent);
+        report += decimals == 0 ? Format(" %-*.*f|", 4, 0, percent) : Format("%-*.*f|", 5, decimals, percent);
+    }
+    AppendFormat(report, "%8.2e|\n", GetHalfLife(entry, 0));
+}
+
+void PrintSum(std::string& report, const Ccalc& entry, int blocks)
+{
+    AppendFormat(report, "|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
+    Repeat(report, "---|", Sections() - 1);
+    report += Sections() > 0 ? "-- Sum|" : "Sum";
+    AppendFormat(report, "%8.2e|--------|--------|", entry.Get(ColAllReactionsTotal));
+    if (Options().SecondaryReactions) report += "--------|";
+    Repeat(report, "-----|", blocks);
+    report += "--------|\n";
+}
+
+void PrintDistributionTable(std::string& report, Progress& progress)
 {
     const bool secondary = Options().SecondaryReactions != 0;
-    const BLOCK_Cible& target = Blocks().Target();
     const std::vector<BLOCK*> blocks = Columns(Blocks().First(), [](BLOCK&) { return true; });
     const int count = static_cast<int>(blocks.size());
     const auto rule = [&] {
-        report.text += "==========";
-        report.Repeat("====", Sections());
-        if (secondary) report.text += "=========";
-        report.text += "===========================";
-        report.Repeat('=', 6 * count);
-        report.text += "=========\n";
+        report += "==========";
+        Repeat(report, "====", Sections());
+        if (secondary) report += "=========";
+        report += "===========================";
+        Repeat(report, '=', 6 * count);
+        report += "=========\n";
     };
-    report.text += "\n                       Transmission and Rate calculations\n\nCalculated by \"Distribution\" method\n\n";
+    report +=
+        "\n                       Transmission and Rate calculations\n\nCalculated by \"Distribution\" method\n\n";
     rule();
-    report.text += "| A Z |";
+    report += "| A Z |";
     PrintSectionTitles(report);
-    report.text += std::string("Re|  Rate  | Total* |   CS   |") + (secondary ? "SecReact|" : "");
-    for (BLOCK* b : blocks) report.text += Cell(b->GetName(), 5) + "|";
-    report.text += "  T 1/2 |\n|     |";
-    report.Repeat("   |", Sections());
-    report.text += std::string("  |  (pps) | Trans% |  (mb)  |") + (secondary ? "  coef. |" : "");
-    report.Repeat("trans|", count);
-    report.text += "   sec  |\n|-----|";
-    report.Repeat("---|", Sections());
-    report.text += std::string("--|--------|--------|--------|") + (secondary ? "--------|" : "");
-    report.Repeat("-----|", count);
-    report.text += "--------|\n";
+    report += std::string("Re|  Rate  | Total* |   CS   |") + (secondary ? "SecReact|" : "");
+    for (BLOCK* b : blocks) report += Cell(b->GetName(), 5) + "|";
+    report += "  T 1/2 |\n|     |";
+    Repeat(report, "   |", Sections());
+    report += std::string("  |  (pps) | Trans% |  (mb)  |") + (secondary ? "  coef. |" : "");
+    Repeat(report, "trans|", count);
+    report += "   sec  |\n|-----|";
+    Repeat(report, "---|", Sections());
+    report += std::string("--|--------|--------|--------|") + (secondary ? "--------|" : "");
+    Repeat(report, "-----|", count);
+    report += "--------|\n";
 
     const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
     const bool sums = Options().chargeStatesOn || Mechanism::IsAbrasionFission(Options().mechanism);
     for (size_t i = 0; i < nuclei.size(); ++i) {
-        const Ccalc& entry = nuclei[i];
-        PrintNucleus(report, entry);
-        const double gain = entry.GetOfBlock(target, BlockColSecondaryReactions), divisor = std::max(gain, 1.0);
-        report.Print("%8.2e|%8.2e|%8.2e|", entry.Get(ColRate), entry.Get(ColTotalTransmission) * 100 / divisor,
-                     entry.Get(ColCrossSectionTarget));
-        if (secondary) report.text += gain <= 1.005 ? "       1|" : Format("%8.2e|", gain);
-        for (BLOCK* b : blocks) {
-            const double percent = entry.GetOfBlock(*b, BlockColTransmission) * 100 / (b == blocks[0] ? divisor : 1);
-            const int decimals = PercentDecimals(percent);
-            report.text += decimals == 0 ? Format(" %-*.*f|", 4, 0, percent) : Format("%-*.*f|", 5, decimals, percent);
-        }
-        report.Print("%8.2e|\n", GetHalfLife(entry, 0));
+        PrintRates(report, nuclei[i], blocks);
         progress.Advance();
-
-        if (!sums || (i + 1 < nuclei.size() && nuclei[i + 1].IsSameNucleus(entry))) continue;
-        report.Print("|%3d%s|", entry.GetA(), Cell(entry.GetSymbol(), 2).c_str());
-        report.Repeat("---|", Sections() - 1);
-        report.text += Sections() > 0 ? "-- Sum|" : "Sum";
-        report.Print("%8.2e|--------|--------|", entry.Get(ColAllReactionsTotal));
-        if (secondary) report.text += "--------|";
-        report.Repeat("-----|", count);
-        report.text += "--------|\n";
+        const bool lastOfNucleus = i + 1 == nuclei.size() || !nuclei[i + 1].IsSameNucleus(nuclei[i]);
+        if (sums && lastOfNucleus) PrintSum(report, nuclei[i], count);
     }
     rule();
-    report.Print("\n                    ALMOST : %-7.2g pps", CalculatedNuclei().rateSum);
+    AppendFormat(report, "\n                    ALMOST : %-7.2g pps", CalculatedNuclei().rateSum);
     if (secondary)
-        report.text += "\n\n* - Total & Target transmissions are decreased by the Secondary Reactions coefficient\n";
+        report += "\n\n* - Total & Target transmissions are decreased by the Secondary Reactions coefficient\n";
 }
 
 TestRayRequest RequestFor(const Ccalc& entry)
 {
-    TestRayRequest request;
-    request.ion = &entry;
-    request.mode = entry.GetMechanism();
+    TestRayRequest request = MakeTestRayRequest(entry);
     request.bunch = 1;
-    request.energy_MeVu = entry.Get(ColEnergyAfterTarget);
-    request.width_MeVu = entry.Get(ColEnergyDeviation);
     return request;
 }
 
-void PrintTableHead(Report& report, const std::vector<BLOCK*>& blocks, int width, const char* titles, const char* dashes)
+void PrintTableHead(std::string& report, const std::vector<BLOCK*>& blocks, int width, const char* titles,
+                    const char* dashes)
 {
-    report.text += "==========";
-    report.Repeat("====", Sections());
-    report.Repeat('=', (width + 1) * static_cast<int>(blocks.size()));
-    report.text += "\n|        ";
-    report.Repeat("    ", Sections());
-    report.text += "|";
-    for (BLOCK* b : blocks) report.text += Centred(b->GetName(), width) + "|";
-    report.text += width == 13 ? "\n|--------" : "\n|-----";
-    report.Repeat("----", Sections());
-    report.text += width == 13 ? "|" : "---|";
-    for (size_t i = 0; i < blocks.size(); ++i) report.text += std::string(width, '-') + "|";
-    report.text += "\n| A Z |";
+    report += "==========";
+    Repeat(report, "====", Sections());
+    Repeat(report, '=', (width + 1) * static_cast<int>(blocks.size()));
+    report += "\n|        ";
+    Repeat(report, "    ", Sections());
+    report += "|";
+    for (BLOCK* b : blocks) report += Centred(b->GetName(), width) + "|";
+    report += width == 13 ? "\n|--------" : "\n|-----";
+    Repeat(report, "----", Sections());
+    report += width == 13 ? "|" : "---|";
+    for (size_t i = 0; i < blocks.size(); ++i) report += std::string(width, '-') + "|";
+    report += "\n| A Z |";
     PrintSectionTitles(report);
-    report.text += "Re|";
-    report.Repeat(titles, static_cast<int>(blocks.size()));
-    report.text += "\n|-----|";
-    report.Repeat("---|", Sections());
-    report.text += "--|";
-    report.Repeat(dashes, static_cast<int>(blocks.size()));
-    report.text += "\n";
+    report += "Re|";
+    Repeat(report, titles, static_cast<int>(blocks.size()));
+    report += "\n|-----|";
+    Repeat(report, "---|", Sections());
+    report += "--|";
+    Repeat(report, dashes, static_cast<int>(blocks.size()));
+    report += "\n";
 }
 
-void PrintValue(Report& report, double value, int width)
+void PrintValue(std::string& report, double value, int width)
 {
-    report.Print("%*.*f|", width, std::min(2, FitDecimals(value, width)), value);
+    AppendFormat(report, "%*.*f|", width, std::min(2, FitDecimals(value, width)), value);
 }
 
 // A row for each nucleus with a value and its width at every block, as test rays give them.
-void PrintValuesAtBlocks(Report& report, Progress& progress, const std::vector<BLOCK*>& blocks, int digitsOfWidth,
+void PrintValuesAtBlocks(std::string& report, Progress& progress, const std::vector<BLOCK*>& blocks, int digitsOfWidth,
                          BLOCK* TestRayRequest::*where, TestRayRequest::Value TestRayRequest::*what)
 {
     for (const Ccalc& entry : CalculatedNuclei().nuclei) {
@@ -341,84 +330,94 @@ void PrintValuesAtBlocks(Report& report, Progress& progress, const std::vector<B
             PrintValue(report, (request.*what).mean, 7);
             PrintValue(report, (request.*what).width, digitsOfWidth);
         }
-        report.text += "\n";
+        report += "\n";
         progress.Advance();
     }
 }
 
-void PrintEllipseTables(Report& report, Progress& progress)
+void PrintTimesOfFlight(std::string& report, Progress& progress, BLOCK* start, BLOCK* stop)
 {
-    const PlotSettings& plots = Settings().plots;
-    const std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
-    report.Print("\n\n%s================== Time of flight, energy and energy loss calculations (3 tables) ========================\n%s\n",
-                 Rule106, Rule106);
-    report.Print("\nCalculated by \"Ellipse\" method\n\n%s     Table 1.     Time of flight, Energy after stripper\n", Margin);
-
-    const auto detector = [](const std::string& label) {
-        BLOCK* block = FindBlockByLabel(label);
-        return block && block->IsEnabled() && block->IsMaterialBlock() && block != &Blocks().Stripper() ? block : nullptr;
-    };
-    BLOCK* const start = detector(plots.tofStart);
-    BLOCK* const stop = detector(plots.tofStop);
-    if (!start || !stop) {
-        report.text += "\n  Start of TOF  or   Stop of TOF  is not defined!!!!";
-        return;
-    }
-    const bool byRF = plots.acquisitionStart == 1;
+    const bool byRF = Settings().plots.acquisitionStart == 1;
     const int values = byRF ? 5 : 4;
-    report.Print("\n%s     Start of TOF = %s         Stop of TOF = %s\n", Margin, start->GetName().c_str(), stop->GetName().c_str());
-    report.Print("%s     Acquisition start = %s     Length = %.2f m\n\n", Margin, byRF ? "RF" : "Detector",
+    AppendFormat(report, "\n%s     Start of TOF = %s         Stop of TOF = %s\n", Margin, start->GetName().c_str(),
+                 stop->GetName().c_str());
+    AppendFormat(report, "%s     Acquisition start = %s     Length = %.2f m\n\n", Margin, byRF ? "RF" : "Detector",
                  GetPathLengthBetween(start, stop));
     const auto rule = [&] {
-        report.Print("%s==========", Margin);
-        report.Repeat("====", Sections());
-        report.Repeat("==========", values);
-        report.text += "\n";
+        AppendFormat(report, "%s==========", Margin);
+        Repeat(report, "====", Sections());
+        Repeat(report, "==========", values);
+        report += "\n";
     };
     rule();
-    report.Print("%s| A Z |", Margin);
+    AppendFormat(report, "%s| A Z |", Margin);
     PrintSectionTitles(report);
-    report.Print("Re|%s   TOF   |  dTOF   |  Energy | dEnergy |\n%s|     |", byRF ? " TOF HF  |" : "", Margin);
-    report.Repeat("   |", Sections());
-    report.Print("  |%s  (ns)   |  (ns)   | (MeV/u) | (MeV/u) |\n%s|-----|", byRF ? "  (ns)   |" : "", Margin);
-    report.Repeat("---|", Sections());
-    report.text += "--|";
-    report.Repeat("---------|", values);
-    report.text += "\n";
-    for (const Ccalc& entry : nuclei) {
+    AppendFormat(report, "Re|%s   TOF   |  dTOF   |  Energy | dEnergy |\n%s|     |", byRF ? " TOF HF  |" : "", Margin);
+    Repeat(report, "   |", Sections());
+    AppendFormat(report, "  |%s  (ns)   |  (ns)   | (MeV/u) | (MeV/u) |\n%s|-----|", byRF ? "  (ns)   |" : "", Margin);
+    Repeat(report, "---|", Sections());
+    report += "--|";
+    Repeat(report, "---------|", values);
+    report += "\n";
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
         TestRayRequest request = RequestFor(entry);
         request.tofStart = start;
         request.tofStop = request.energyBlock = stop;
         TraceTestRays(request);
-        report.text += Margin;
+        report += Margin;
         PrintNucleus(report, entry);
-        if (byRF) report.Print(" %7.2f |", request.tof_ns.mean);
-        report.Print(" %7.2f | %7.2f | %7.2f | %7.2f |\n", request.rawTof_ns, request.tof_ns.width, entry.Get(ColEnergyAfterTarget),
-                     entry.Get(ColEnergyDeviation));
+        if (byRF) AppendFormat(report, " %7.2f |", request.tof_ns.mean);
+        AppendFormat(report, " %7.2f | %7.2f | %7.2f | %7.2f |\n", request.rawTof_ns, request.tof_ns.width,
+                     entry.Get(ColEnergyAfterTarget), entry.Get(ColEnergyDeviation));
         progress.Advance();
     }
     rule();
-    report.text += "\n\n";
+    report += "\n\n";
+}
 
-    report.Print("%s     Table 2.     Energy after blocks\n\n", Margin);
+void PrintEllipseTables(std::string& report, Progress& progress)
+{
+    const PlotSettings& plots = Settings().plots;
+    AppendFormat(report,
+                 "\n\n%s================== Time of flight, energy and energy loss calculations (3 tables) "
+                 "========================\n%s\n",
+                 Rule106, Rule106);
+    AppendFormat(report,
+                 "\nCalculated by \"Ellipse\" method\n\n%s     Table 1.     Time of flight, Energy after stripper\n",
+                 Margin);
+
+    const auto detector = [](const std::string& label) {
+        BLOCK* block = FindBlockByLabel(label);
+        const bool counts = block && block->IsEnabled() && block->IsMaterialBlock() && block != &Blocks().Stripper();
+        return counts ? block : nullptr;
+    };
+    BLOCK* const start = detector(plots.tofStart);
+    BLOCK* const stop = detector(plots.tofStop);
+    if (!start || !stop) {
+        report += "\n  Start of TOF  or   Stop of TOF  is not defined!!!!";
+        return;
+    }
+    PrintTimesOfFlight(report, progress, start, stop);
+
+    AppendFormat(report, "%s     Table 2.     Energy after blocks\n\n", Margin);
     const std::vector<BLOCK*> all = Columns(Blocks().Stripper().GetNextEnabled(), [](BLOCK&) { return true; });
     PrintTableHead(report, all, 13, "E-MeV/u| dE  |", "-------|-----|");
     PrintValuesAtBlocks(report, progress, all, 5, &TestRayRequest::energyBlock, &TestRayRequest::energyThere_MeVu);
-    report.text += "=======";
-    report.Repeat("====", Sections());
-    report.Repeat('=', 14 * static_cast<int>(all.size()));
-    report.text += "\n\n\n";
+    report += "=======";
+    Repeat(report, "====", Sections());
+    Repeat(report, '=', 14 * static_cast<int>(all.size()));
+    report += "\n\n\n";
 
-    report.Print("%s     Table 3.     Energy loss in materials (MeV)\n\n", Margin);
+    AppendFormat(report, "%s     Table 3.     Energy loss in materials (MeV)\n\n", Margin);
     const std::vector<BLOCK*> layers = Columns(Blocks().Stripper().GetNextEnabled(), [](BLOCK& b) {
         return b.IsMaterialBlock() && static_cast<BLOCK_Compound&>(b).material.GetEntry3() > 0;
     });
     PrintTableHead(report, layers, 14, " Eloss |dEloss|", "-------|------|");
     PrintValuesAtBlocks(report, progress, layers, 6, &TestRayRequest::dE, &TestRayRequest::loss_MeV);
-    report.text += "==========";
-    report.Repeat("====", Sections());
-    report.Repeat('=', 15 * static_cast<int>(layers.size()));
-    report.text += "\n";
+    report += "==========";
+    Repeat(report, "====", Sections());
+    Repeat(report, '=', 15 * static_cast<int>(layers.size()));
+    report += "\n";
 }
 
 }  // namespace
@@ -438,13 +437,13 @@ int FitDecimals(double value, int width)
 
 std::string MakeResultsReport(const ReportTitle& title, ReportPart part, RunMonitor* monitor)
 {
-    Report report;
+    std::string report;
     PrintHeader(report, title);
     PrintBlocks(report);
     const int n = static_cast<int>(CalculatedNuclei().nuclei.size());
     if (n == 0) {
-        report.Print("\n                    ALMOST : %-7.2g pps\n", CalculatedNuclei().rateSum);
-        return report.text;
+        AppendFormat(report, "\n                    ALMOST : %-7.2g pps\n", CalculatedNuclei().rateSum);
+        return report;
     }
     SortCalculatedNuclei();
     const bool distributions = part == ReportPart::All || part == ReportPart::Distributions;
@@ -452,7 +451,7 @@ std::string MakeResultsReport(const ReportTitle& title, ReportPart part, RunMoni
     Progress progress(monitor, (distributions ? n : 0) + (ellipses ? 3 * n : 0));
     if (distributions) PrintDistributionTable(report, progress);
     if (ellipses) PrintEllipseTables(report, progress);
-    return report.text;
+    return report;
 }
 
 std::string WriteResultsReport(const std::string& path, const ReportTitle& title, ReportPart part, RunMonitor* monitor)

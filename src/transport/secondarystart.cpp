@@ -19,12 +19,18 @@ static void FillFrom(distribution& shape, const Trans2block::Statistics& s)
     shape.FillRectangleGauss(flat, s.mean, std::sqrt(sigma * sigma - flat * flat / 12));
 }
 
+static void TakeSlot(const D2calc& source, int slot, distribution& shape)
+{
+    if (Settings().secTarget.method == 1 || !source.transfer.slots[slot])
+        FillFrom(shape, source.transfer.statistics[slot]);
+    else
+        shape.CopyNonZeroPart(*source.transfer.slots[slot], true, LinearMethod, false);
+}
+
 Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
 {
     Scratch::Frame frame(scratch);
     const int k = Options().mechanism - MechanismSecondaryTarget;
-    const int method = Settings().secTarget.method;
-    const bool fromStatistics = method == 1;
     BLOCK_Cible& target = Target();
     auto* const block = static_cast<BLOCK_Compound_CS*>(FindChargeChangingBlock(k));
     if (!block) return Step::Stop;
@@ -32,12 +38,10 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     if (!source) return Step::PlotDone;
     source->UpdateTotal();
     secondaryTarget = block;
-    scattering.Clear();
+    block->ResetTransmission();
 
     // The beam of parents is weaker than the primary one.
     target.ResetTransmission();
-    Blocks().Stripper().ResetTransmission();
-    block->ResetTransmission();
     const double perParent = std::max(source->crossSection_mb * block->material.GetAtomsPerMillibarn(), 1e-10);
     const double beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
     target.unreactedFactor = beam_pps > 0 ? std::min(1.0, source->rate_pps / perParent / beam_pps) : 0;
@@ -46,71 +50,71 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     record.Put(ColEnergyDeviation, source->energyWidth_MeVu);
     Transmission(target, record);
 
-    const auto take = [&](distribution& shape, int slot) {
-        if (fromStatistics || !source->transfer.slots[slot])
-            FillFrom(shape, source->transfer.statistics[slot]);
-        else
-            shape.CopyNonZeroPart(*source->transfer.slots[slot], true, LinearMethod, false);
-    };
-    for (int plane = 0; plane < 2; ++plane) {
-        BLOCK_Component& here = block->planes[plane];
-        here.positionIn.Clear();
-        take(Initial(plane).currA, Trans2block::XAngle + plane);
-        here.angle = Initial(plane).currA;
-        if (method != 2) take(here.positionOut, Trans2block::XPosition + plane);
-    }
-
-    distrFour& set = Set();
-    const int n = set[e4I].GetLastIndex();
-    if (method == 2 && source->transfer.set) {
-        set.Merge(*source->transfer.set);
-        set[e4I].NormalizeToMax(true);
-        for (int plane = 0; plane < 2; ++plane) IntensityAgainst(plane == 0 ? e4X : e4Y, block->planes[plane].positionOut);
-        set.SetArgument(e4P, true);
-        for (int i = 0; i <= n; ++i) {
-            const double r = (i - n / 2.0) * 1e-5;
-            set[e4AX].SetBin(i, r);
-            set[e4AY].SetBin(i, r);
-        }
-        set.SetNucleus(record);
-    } else {
-        distribution& energies = scratch.New();
-        take(energies, Trans2block::Energy);
-        set.SetArgumentIndex(e4E);
-        set[e4E].SetXFromGrid(energies);
-        set.MapToArgument();
-        for (int i = 0; i <= n; ++i) {
-            const double r = (i - n / 2.0) * 1e-5;
-            set[e4I].SetValueAt(i, energies.GetValueAt(i));
-            for (int component : {e4Ed, e4Eu, e4dXd, e4dXu, e4dYd, e4dYu}) set[component].SetBin(i, 0);
-            for (int component : {e4X, e4Y, e4AX, e4AY}) set[component].SetBin(i, r);
-        }
-        set.SetNucleus(record);
-        set.CombineComponent1(true);
-        set.SetArgument(e4P, true);
-    }
-
+    FillSetOfProduct(*source, *block, record);
     section = CountTunedBefore(block);
     record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
     if (options->store && !options->init && Options().chargeStatesOn)
         block->chargeFactor = record.GetOfBlock(*block, BlockColChargeRatio);
     Transmission(*block, record);
-    for (int plane = 0; plane < 2; ++plane) {
-        BLOCK_Component& here = block->planes[plane];
-        const double width = std::max(source->width_mm[plane], 1e-6);
-        here.positionWidth_mm = source->width_mm[plane];
-        Initial(plane).currS.FillGauss(-3 * width, 3 * width, 0, width);
-        if (here.positionOut.ComputeMoments() < width) here.positionOut = Initial(plane).currS;
-    }
-    // Spot and angles arise here, so only the optics behind acts on them; nothing is left of those at the first target.
-    for (int coordinate = 0; coordinate < 4; ++coordinate) {
-        distribution& initial = coordinate % 2 ? Initial(coordinate / 2).currA : Initial(coordinate / 2).currS;
-        scattering.Add(coordinate).spread = initial;
-        initial.FillGauss(-3e-6, 3e-6, 0, 1e-6);
-    }
+    StartSpotAndAngles(*source, *block);
     SumTargetSetMoments(*block);
     SumGaussAndAlign(*block, record, true, &block->unstoppedFactor);
     return block->GetTransmission() > 0 ? Step::Go : Step::Stop;
+}
+
+// The momenta of a product and its positions in the block: correlated where that was recorded, else each by itself.
+void Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record)
+{
+    distrFour& set = Set();
+    const int n = set[e4I].GetLastIndex();
+    if (Settings().secTarget.method == 2 && source.transfer.set) {
+        set.Merge(*source.transfer.set);
+        set[e4I].NormalizeToMax(true);
+        for (int plane = 0; plane < 2; ++plane)
+            IntensityAgainst(plane == 0 ? e4X : e4Y, block.planes[plane].positionOut);
+        set.SetArgument(e4P, true);
+        for (int i = 0; i <= n; ++i)
+            for (int component : {e4AX, e4AY}) set[component].SetBin(i, NearlyZero(i, n));
+        set.SetNucleus(record);
+        return;
+    }
+    for (int plane = 0; plane < 2; ++plane)
+        TakeSlot(source, Trans2block::XPosition + plane, block.planes[plane].positionOut);
+    distribution& energies = scratch.New();
+    TakeSlot(source, Trans2block::Energy, energies);
+    set.SetArgumentIndex(e4E);
+    set[e4E].SetXFromGrid(energies);
+    set.MapToArgument();
+    for (int i = 0; i <= n; ++i) {
+        set[e4I].SetValueAt(i, energies.GetValueAt(i));
+        for (int component : {e4Ed, e4Eu, e4dXd, e4dXu, e4dYd, e4dYu}) set[component].SetBin(i, 0);
+        for (int component : {e4X, e4Y, e4AX, e4AY}) set[component].SetBin(i, NearlyZero(i, n));
+    }
+    set.SetNucleus(record);
+    set.CombineComponent1(true);
+    set.SetArgument(e4P, true);
+}
+
+// Spot and angles arise in the block, so only the optics behind acts on them; nothing is left of those at the target.
+void Walk::StartSpotAndAngles(const D2calc& source, BLOCK& block)
+{
+    scattering.Clear();
+    for (int plane = 0; plane < 2; ++plane) {
+        BLOCK_Component& here = block.planes[plane];
+        distribution &spot = Initial(plane).currS, &angles = Initial(plane).currA;
+        TakeSlot(source, Trans2block::XAngle + plane, angles);
+        here.angle = angles;
+
+        const double width = std::max(source.width_mm[plane], 1e-6);
+        spot.FillGauss(-3 * width, 3 * width, 0, width);
+        here.positionIn.Clear();
+        here.positionWidth_mm = source.width_mm[plane];
+        if (here.positionOut.ComputeMoments() < width) here.positionOut = spot;
+
+        scattering.Add(2 * plane).spread = spot;
+        scattering.Add(2 * plane + 1).spread = angles;
+        for (distribution* initial : {&spot, &angles}) initial->FillGauss(-3e-6, 3e-6, 0, 1e-6);
+    }
 }
 
 static void EnergyAndSpread(const Ccalc& record, distribution& momenta, double& energy, double& spread)

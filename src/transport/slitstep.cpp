@@ -203,23 +203,25 @@ bool Walk::MoveSetThrough(BLOCK_Optic& block, const Ccalc& record, int plane, co
     }
     const double r = block.GetCumulativeMagnification(plane) / Mup;
 
-    const int position = plane == 0 ? e4X : e4Y, angle = plane == 0 ? e4AX : e4AY, otherAngle = plane == 0 ? e4AY : e4AX;
+    const int position = plane == 0 ? e4X : e4Y, angle = plane == 0 ? e4AX : e4AY,
+              otherAngle = plane == 0 ? e4AY : e4AX;
     const int down = plane == 0 ? e4dXd : e4dYd, up = down + 1;
     // The second plane needs the positions of the first one as they were before the block.
-    if (plane == 0) anglePerMomentum = set[e4X];
+    if (plane == 0) mapped = set[e4X];
     for (int i = 0; i <= set[e4P].GetLastIndex(); ++i) {
         const double p = set[e4P].GetXAt(i);
-        const double across = oi == 0 ? 0 : plane == 0 ? set[e4Y].GetValueAt(i) : anglePerMomentum.ValueExtrapolated(p);
+        const double across = oi == 0 ? 0 : plane == 0 ? set[e4Y].GetValueAt(i) : mapped.ValueExtrapolated(p);
         set[position].SetBin(i, (p - pref) * D + kick.slope * p + kick.offset + set[position].GetValueAt(i) * M +
                                     set[angle].GetValueAt(i) * oa + across * oi + set[otherAngle].GetValueAt(i) * oj);
         set[down].SetBin(i, set[down].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pd].GetValueAt(i));
         set[up].SetBin(i, set[up].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pu].GetValueAt(i));
     }
-    return std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kick.width == 0 && kick.slope == 0 && kick.offset == 0;
+    return std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kick.width == 0 && kick.slope == 0 &&
+           kick.offset == 0;
 }
 
-// Ions of one mean momentum are still spread: by straggling, by their times in an RF field, by changes of charge in a gas.
-// Returns the mean of both widths.
+// Ions of one mean momentum are still spread: by straggling, by their times in an RF field, by changes of charge in a
+// gas. Returns the mean of both widths.
 double Walk::FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread)
 {
     SumTargetSetMoments(block);
@@ -242,7 +244,8 @@ static void CutPositions(BLOCK_Component& plane, const distribution& gate)
     const distribution& in = plane.positionIn;
     distribution& out = plane.positionOut = gate;
     out.RestrictRange(std::max(gate.GetLowEdge(), in.GetLowEdge()), std::min(gate.GetHighEdge(), in.GetHighEdge()));
-    for (int i = 0; i <= out.GetLastIndex(); ++i) out.ScaleBin(i, std::max(in.Value(out.GetBinX(i), FourPointMethod), 0.0));
+    for (int i = 0; i <= out.GetLastIndex(); ++i)
+        out.ScaleBin(i, std::max(in.Value(out.GetBinX(i), FourPointMethod), 0.0));
     out.NormalizeToMax();
 }
 
@@ -299,8 +302,8 @@ void Walk::CutMomentaBySlits(BLOCK& block, int plane, double width, distribution
     dump(Set()[e4I], "thisP-align");
 }
 
-// One of the terms that add up to the position keeps what passes the mirrored gate together with the others. The cut goes
-// back to the distribution from which the term comes, by its scale. True when it cut something.
+// One of the terms that add up to the position keeps what passes the mirrored gate together with the others. The cut
+// goes back to the distribution from which the term comes, by its scale. True when it cut something.
 bool Walk::CutWithGate(double width, distribution& gate, distribution& byMomentum, distribution& passes, size_t k,
                        BLOCK& block, int plane)
 {
@@ -369,8 +372,8 @@ void Walk::FlattenTopAroundMax(distribution& shape, double width, double& lo, do
     hi = std::max(shape.GetBinX(first), shape.GetBinX(end));
 }
 
-// How the ions are spread in a quantity by their momentum alone. Their number stays, however the quantity depends on the
-// momentum.
+// How the ions are spread in a quantity by their momentum alone. Their number stays, however the quantity depends on
+// the momentum.
 void Walk::IntensityAgainst(int component, distribution& out)
 {
     const distrFour& set = Set();
@@ -428,7 +431,8 @@ void Walk::CutSetByGate(const distribution& passes, int component)
         const double x1 = set[component].GetValueAt(i), x2 = set[component].GetValueAt(i + 1);
         if (std::max(x1, x2) < low || std::min(x1, x2) > high) continue;
         for (const double x : {std::clamp(x1, low, high), std::clamp(x2, low, high)}) {
-            const double p = InterpolateLinear(x1, p1, x2, p2, x);    // rounded beyond the last point it would find no ions
+            // Rounded beyond the last point it would find no ions.
+            const double p = InterpolateLinear(x1, p1, x2, p2, x);
             UpdateMinMax(std::clamp(p, std::min(p1, p2), std::max(p1, p2)), first, last);
         }
     }

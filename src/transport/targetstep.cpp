@@ -1,13 +1,11 @@
-// What leaves the target and the stripper: the energy of the fragment from the depth at which it was made, its momentum
-// width, the energy loss and straggling of beam and fragment.
+// What leaves the target: the energy of the fragment from the depth at which it was made, its momentum width, the
+// energy loss and straggling of beam and fragment.
 
 #include "beamline/calcblock.h"
 #include "beamline/optics/lineoptics.h"
-#include "evaporation/abrasionfission.h"
 #include "nucdata/collision/losscrosssection.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
-#include "nucdata/matter/lossshape.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/momentumconversion.h"
@@ -17,50 +15,13 @@
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/breakup.h"
 #include "transport/convolve.h"
+#include "transport/energyspreads.h"
 #include "transport/walk.h"
 
 #include <algorithm>
 #include <cmath>
-
-static double Hypot(double a, double b, double c = 0) { return Hypot4(a, b, c, 0); }
-
-// Half the difference of the energies behind a layer that is thinner and thicker by its unevenness.
-static double EnergySpreadByDefect(const Celement& ion, double energy_MeVu, const Compound& layer)
-{
-    const double thickness = layer.GetEntry3(), error = layer.GetThicknessError3();
-    if (error == 0) return 0;
-    return std::abs(GetEnergyAfterLayerSigned(ion, energy_MeVu, layer, thickness + error) -
-                    GetEnergyAfterLayerSigned(ion, energy_MeVu, layer, thickness - error)) / 2;
-}
-
-// Gaussian over some widths on both sides of a centre.
-static void FillGauss(distribution& shape, double sigma, double span, double centre = 0)
-{
-    sigma = std::max(sigma, 1e-6);
-    shape.FillGauss(-span * sigma, span * sigma, centre, sigma);
-}
-
-// Rare large losses, around the mean loss: that is what stopping powers tell.
-static void FillLosses(distribution& shape, double straggling)
-{
-    FillLossShape(shape, straggling);
-    shape.ShiftAxis(-shape.GetMean());
-}
-
-// The part of a spectrum below 0 belongs to ions that stop. Returns the fraction that does not, and keeps that part.
-static double KeepPositivePart(distribution& energies)
-{
-    const double high = energies.GetHighEdge();
-    if (energies.GetLowEdge() >= 0) return 1;
-    if (high <= 0) {
-        energies.Clear();
-        return 0;
-    }
-    const double fraction = energies.IntegralFraction(0, high + 0.01);
-    energies.RestrictRange(1e-5, high);
-    return fraction;
-}
 
 static bool HasChargeColumn(const BLOCK& block)
 {
@@ -68,54 +29,7 @@ static bool HasChargeColumn(const BLOCK& block)
            ResultColumns()[block.firstColumn + BlockColChargeRatio].state == ColumnState::Applies;
 }
 
-// dp/p of the beam.
-static double GetBeamMomentumSpread() { return std::max(BeamEmittance()[5], 1e-6) * 0.01; }
 static int GetBeamMomentumShape() { return BeamEmittance().cards[5].GetParam1(); }
-
-// The energy of a fragment where the beam has this one.
-static double EnergyOfFragment(const Ccalc& record, double beamEnergy, const Compound& material)
-{
-    const double ratio = FragmentVelocityRatio(Projectile(), record, beamEnergy, Options().velocityMethod, true, material);
-    return ScaleEnergyByVelocity(beamEnergy, ratio);
-}
-
-// The growth of a spread has a pole where the ions are about to stop. Beyond a limit it holds for few of them only and
-// fades to 1, the value for ions that do stop, whose spectrum reaches 0 anyway. So rates follow a thickness smoothly.
-static double FadeNearStop(double growth)
-{
-    constexpr double Limit = 4;
-    return growth <= Limit ? growth : 1 + (Limit - 1) * Limit / growth;
-}
-
-// How much wider a momentum spread of the fragment is behind a layer than where the reaction made it, over all depths.
-static double GetSpreadGrowth(const Ccalc& record, double beamEnergy, const Compound& material)
-{
-    const double thickness = material.GetEntry3();
-    double sum = 0;
-    for (int i = 0; i <= 2; ++i) {    // Simpson's rule
-        const double depth = i * thickness / 2;
-        const double E = GetEnergyAfterLayer(Projectile(), beamEnergy, material, depth);
-        const double p = MomentumFromEnergy(record, EnergyOfFragment(record, E, material));
-        const double step = 0.001 * p;
-        const auto behind = [&](double momentum) {
-            return MomentumFromEnergy(record, GetEnergyAfterLayer(record, EnergyFromMomentum(record, momentum), material, thickness - depth));
-        };
-        const double low = behind(p - step), high = behind(p + step);
-        sum += (low > 0 ? FadeNearStop((high - low) / (2 * step)) : 1) * (i == 1 ? 4 : 1) / 6;
-    }
-    return sum;
-}
-
-// The same for the relative spread that a beam brings along.
-static double GetSpreadGrowthOfBeam(const Compound& material)
-{
-    const Cproj& beam = Projectile();
-    const auto behind = [&](double momentum) {
-        return MomentumFromEnergy(beam, GetEnergyAfterLayer(beam, EnergyFromMomentum(beam, momentum), material, material.GetEntry3()));
-    };
-    const double p = MomentumFromEnergy(beam, beam.energy_MeVu), low = behind(0.999 * p), high = behind(1.001 * p);
-    return low > 0 ? (high - low) / (0.001 * (high + low)) : 1;
-}
 
 // A spectrum with sharp ends loses or gains up to a bin of a coarser grid when it is sampled there. Each point of the
 // result is the mean over one step of that grid.
@@ -132,7 +46,9 @@ static void AverageOverSteps(const distribution& sharp, double step, distributio
             ++i;
         }
         const double rest = x - (low + i * bin);
-        return area + (i < n ? (sharp.GetValueAt(i) + (sharp.GetValueAt(i + 1) - sharp.GetValueAt(i)) * rest / bin / 2) * rest : 0);
+        if (i == n) return area;
+        const double left = sharp.GetValueAt(i), right = sharp.GetValueAt(i + 1);
+        return area + (left + (right - left) * rest / bin / 2) * rest;
     };
     auto front = below, back = below;
     for (int j = 0; j <= result.GetLastIndex(); ++j) {
@@ -191,8 +107,8 @@ void Walk::FillMomentumSpread(const Ccalc& record, double meanEnergy, distributi
         const int A = record.GetA();    // made in two steps
         if (mechanism == Mechanism::Fragmentation) {
             const double second = GoldhaberMomentumWidth(A + 2, A);
-            left = Hypot(second, left);
-            right = Hypot(second, right);
+            left = Hypot4(second, left, 0, 0);
+            right = Hypot4(second, right, 0, 0);
         } else if (wide)
             left = right = GoldhaberMomentumWidth(A + 10, A);
     }
@@ -229,13 +145,14 @@ static double GetStragglingInTarget(const Ccalc& record, const Compound& materia
     const bool fuses = !record.GetFlag() && (Options().mechanism == Mechanism::FusionResidue ||
                                              Options().mechanism == Mechanism::FusionFission);
     const double share = fuses ? EnergyOfFragment(record, E0, material) / E0 : 1;
+    const auto madeAt = [&](double E) { return share * gain * E; };
     const double defect =
-        (share * EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, share * gain * E0, material)) / 2;
+        (share * EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, madeAt(E0), material)) / 2;
     const double atMiddle = GetEnergyAfterLayer(beam, E0, material, thickness / 2);
     const double ofProjectile = atMiddle > 0 ? share * GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
-    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, share * gain * atMiddle, material, thickness / 2)
-                                           : GetEnergyStraggling(record, share * gain * E0, material, thickness);
-    return Hypot(ofProjectile, ofFragment, defect);
+    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, madeAt(atMiddle), material, thickness / 2)
+                                           : GetEnergyStraggling(record, madeAt(E0), material, thickness);
+    return Hypot4(ofProjectile, ofFragment, defect, 0);
 }
 
 // Straggling in the shape of the options, together with a Gaussian of another cause.
@@ -243,7 +160,7 @@ void Walk::FillStraggling(double straggling, double otherWidth, distribution& re
 {
     Scratch::Frame frame(scratch);
     const int shape = Options().EnergyStragShape;
-    FillGauss(result, shape == 0 ? Hypot(otherWidth, straggling) : otherWidth, 4);
+    FillGaussOver(result, shape == 0 ? Hypot4(otherWidth, straggling, 0, 0) : otherWidth, 4);
     if (shape != 1) return;
     distribution& loss = scratch.New();
     FillLosses(loss, straggling);
@@ -274,11 +191,12 @@ static double GetSphereUncertainty(MatrixKinem& kinematics, const Ccalc& record,
             ++count;
         }
     if (count == 2) up /= 2, down /= 2;
-    return Hypot(byDepth, (up + down) / 2);
+    return Hypot4(byDepth, (up + down) / 2, 0, 0);
 }
 
 // How the energies of the sphere widen in the rest of the target. False when they do not.
-static bool FillSphereWidening(MatrixKinem& kinematics, const Ccalc& record, const Compound& material, distribution& ramp)
+static bool FillSphereWidening(MatrixKinem& kinematics, const Ccalc& record, const Compound& material,
+                               distribution& ramp)
 {
     using Kind = MatrixKinem::Kind;
     const MatrixKinem::EnergyRecord& middle = kinematics.GetRecord(Kind::MidTarget);
@@ -317,15 +235,22 @@ void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, doub
             width += part->GetHighEdge() - part->GetLowEdge();
         AverageOverSteps(scratch.Copy(byDepth), width / byDepth.GetLastIndex(), byDepth);
     }
-    if (!wide) return Convolve(result, {&byDepth, &strag, &fromMomentum}, SplineMethod);
+    if (wide)
+        AddSphere(record, byDepth, strag, fromMomentum, result);
+    else
+        Convolve(result, {&byDepth, &strag, &fromMomentum}, SplineMethod);
+}
 
-    // Fission and two-body fragments: a sphere of energies, which later cuts need apart from the rest.
+// Fission and two-body fragments: a sphere of energies, which later cuts need apart from the rest.
+void Walk::AddSphere(const Ccalc& record, distribution& byDepth, distribution& strag, distribution& fromMomentum,
+                     distribution& result)
+{
+    const Compound& material = Target().material;
     distribution& ramp = scratch.New();
     double centre = kinematics.GetCentralValue();
     bool widens = false;
     if (Options().mechanism == Mechanism::FusionFission) {    // its sphere is that in the middle of the target
-        const distribution& made = kinematics.GetDistribution();
-        CarryKinematics(record, made.GetLowEdge(), made.GetHighEdge(), material, material.GetEntry3() / 2);
+        CarryKinematics(record, material, material.GetEntry3() / 2);
         centre = GetEnergyAfterLayerSigned(record, centre, material, material.GetEntry3() / 2);
     } else
         widens = FillSphereWidening(kinematics, record, material, ramp);
@@ -365,7 +290,8 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
 
     record.SetQ(record.GetCharge(0));
     // Where the stripper makes fragments too, both cross sections weight their energies.
-    const bool bothMake = mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
+    const bool bothMake =
+        mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
     if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
     target.chargeFactor = stripper.chargeFactor = 1;
 
@@ -433,7 +359,7 @@ void Walk::SpreadPositions(BLOCK& block, double lateral_mm)
 {
     const bool isTarget = &block == &Target();
     distribution& sideways = scratch.New();
-    FillGauss(sideways, lateral_mm, 4);
+    FillGaussOver(sideways, lateral_mm, 4);
     Dump(sideways, isTarget ? "Target Strag Lateral, mm" : "Stripper Strag Lateral, mm");
     for (int plane = 0; plane < 2; ++plane) {
         BLOCK_Component& there = block.planes[plane];
@@ -443,76 +369,104 @@ void Walk::SpreadPositions(BLOCK& block, double lateral_mm)
     }
 }
 
-// Energies behind the target for reactions spread evenly over its depth. Ions that stop have energies below 0. Returns
-// the mean of the others, 0 when there are none.
-double Walk::CalcTargetEnergyDistributions(Ccalc& record, distribution& energies)
+namespace {
+
+struct WayOut {
+    double energy_MeVu;    // behind the target; below 0 for an ion that stops
+    double unreacted;
+};
+
+// The projectile flies to the depth of the reaction, the fragment through the rest: this share of the target. The gain
+// is that of a fragment over the nucleus that breaks up.
+WayOut FollowFragment(const Ccalc& record, double depth, double rest, double share, double gain)
 {
     const OptionRecord& o = Options();
-    BLOCK_Cible& target = Target();
-    const Compound& material = target.material;
+    const Compound& material = Blocks().Target().material;
     const Cproj& beam = Projectile();
+    const double Ep = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, material, depth);
+    double Ef = Ep;
+    const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != 3) ||
+                            o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
+    if (byVelocity)
+        Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));
+    else if (Ep > 0)
+        Ef = GetBreakupEnergy(o.mechanism, Ep);
+    Ef *= gain;
+    const double behind = GetEnergyAfterLayerSigned(record, Ef, material, rest);
+    const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + std::max(Ep, 0.0)) / 2);
+    const double ofFragment =
+        FusionCrossSectionOnMaterial(record, material, (std::max(Ef, 0.0) + std::max(behind, 0.0)) / 2);
+    return {behind, std::exp(-material.GetAtomsPerMillibarn() * ((1 - share) * ofBeam + share * ofFragment))};
+}
+
+WayOut FollowBeam(double thickness)
+{
+    const Compound& material = Blocks().Target().material;
+    const Cproj& beam = Projectile();
+    const double behind = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, material, thickness);
+    const double loss_mb = FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + behind) / 2);
+    return {behind, std::exp(-material.GetAtomsPerMillibarn() * loss_mb)};
+}
+
+}    // namespace
+
+// The energies behind the target for reactions spread evenly over its depth, and its losses. False when none leaves.
+bool Walk::FillEnergiesByDepth(const Ccalc& record, distribution& energies)
+{
+    BLOCK_Cible& target = Target();
     const bool isBeam = record.GetFlag();
     const double thickness = std::max(target.GetThickness(), 1e-6);    // all depths have an energy of their own
     const int n = energies.GetLastIndex();
-    const double E0 = beam.energy_MeVu;
-
-    if (!(CalcFragmentEnergyRange(record, false).highest > 0)) return target.unstoppedFactor = 0;
-
-    const double atoms = material.GetAtomsPerMillibarn();
-    const double behindTarget = isBeam ? GetEnergyAfterLayerSigned(beam, E0, material, thickness) : 0;
-    const double beamLoss = isBeam ? FusionCrossSectionOnMaterial(beam, material, (E0 + behindTarget) / 2) : 0;
+    const double gain = wide ? energyGain : 1;
+    const WayOut ofBeam = isBeam ? FollowBeam(thickness) : WayOut{};
     before.resize(n + 1);
     double survivors = 0, exits = 0;
     for (int i = 0; i <= n; ++i) {
-        double weight, exitEnergy;
-        if (isBeam) {
-            exitEnergy = ((i - n / 2) * 1e-9 + 1) * behindTarget;
-            weight = std::exp(-atoms * beamLoss);
-        } else {
-            // The projectile flies to this depth, the fragment through the rest.
-            const double depth = thickness - i * thickness / n;
-            const double Ep = GetEnergyAfterLayerSigned(beam, E0, material, depth);
-            double Ef = Ep;
-            const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != 3) ||
-                                    o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
-            if (byVelocity)
-                Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));
-            else if (Ep > 0)
-                Ef = GetBreakupEnergy(Ep);
-            if (wide) Ef *= energyGain;
-            exitEnergy = GetEnergyAfterLayerSigned(record, Ef, material, thickness - depth);
-            const double f = static_cast<double>(i) / n;
-            const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (E0 + std::max(Ep, 0.0)) / 2);
-            const double ofFragment =
-                FusionCrossSectionOnMaterial(record, material, (std::max(Ef, 0.0) + std::max(exitEnergy, 0.0)) / 2);
-            weight = std::exp(-atoms * ((1 - f) * ofBeam + f * ofFragment));
-        }
-        before[i] = exitEnergy;
-        if (exitEnergy > 0) {
-            survivors += weight;
-            ++exits;
-        }
+        const double depth = thickness - i * thickness / n;
+        const WayOut way = isBeam ? WayOut{((i - n / 2) * 1e-9 + 1) * ofBeam.energy_MeVu, ofBeam.unreacted}
+                                  : FollowFragment(record, depth, thickness - depth, double(i) / n, gain);
+        before[i] = way.energy_MeVu;
+        if (!(way.energy_MeVu > 0)) continue;
+        survivors += way.unreacted;
+        ++exits;
     }
-    if (exits == 0) return target.unstoppedFactor = 0;
+    target.unstoppedFactor = exits / (n + 1);
+    if (exits == 0) return false;
     target.unreactedFactor = survivors / exits;
 
     if (isBeam) {    // a line
         energies.SetLimits(before[0], before[n]);
         for (int i = 0; i <= n; ++i) energies.SetValueAt(i, i > 0 && i < n);
-    } else {
-        distribution2& byDepth = anglePerMomentum;
-        byDepth.SetLimits(0, thickness);
-        for (int i = 0; i <= n; ++i) byDepth.SetValueAt(i, 1);
-        byDepth.ChangeVariable(before.data(), 1);
-        energies = byDepth;
-        energies.Normalize();
-    }
+    } else
+        SpreadOverDepth(thickness, energies);
+    return true;
+}
+
+// The spectrum of ions that come from all depths of a layer alike, with the energies in "before".
+void Walk::SpreadOverDepth(double thickness, distribution& energies)
+{
+    mapped.SetLimits(0, thickness);
+    for (int i = 0; i <= mapped.GetLastIndex(); ++i) mapped.SetValueAt(i, 1);
+    mapped.ChangeVariable(before.data(), 1);
+    energies = mapped;
+    energies.Normalize();
+}
+
+// The energies by depth, with the tail of the reaction where its model has one. Ions that stop have energies below 0.
+// Returns the mean of the others, 0 when there are none.
+double Walk::CalcTargetEnergyDistributions(Ccalc& record, distribution& energies)
+{
+    const OptionRecord& o = Options();
+    BLOCK_Cible& target = Target();
+    const double E0 = Projectile().energy_MeVu;
+    if (!(CalcFragmentEnergyRange(record, false).highest > 0) || !FillEnergiesByDepth(record, energies))
+        return target.unstoppedFactor = 0;
     energies.NormalizeIntegral(1);
     Dump(energies, "carre - E-target");
     double fraction, meanEnergy, sigma, maxValue, maxPosition;
     energies.GetPositivePartStats(fraction, meanEnergy, sigma, maxValue, maxPosition);
 
-    if (o.mechanism == Mechanism::Fragmentation && !isBeam && o.velocityMethod == ConvolutionVelocity) {
+    if (o.mechanism == Mechanism::Fragmentation && !record.GetFlag() && o.velocityMethod == ConvolutionVelocity) {
         const distribution momenta = FragmentMomentumDistribution(record, (E0 + meanEnergy) / 2);
         distribution& tail = scratch.New();
         ConvertMomentumToEnergyDistribution(record, momenta, tail);
@@ -524,187 +478,16 @@ double Walk::CalcTargetEnergyDistributions(Ccalc& record, distribution& energies
     if (o.SecondaryReactions && (o.mechanism == Mechanism::Fragmentation || wide) && !record.secondaryCoefApplied &&
         SecondaryReactionMemory().GetMechanism() == o.mechanism)
         target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
-    target.unstoppedFactor = exits / (n + 1);
     return meanEnergy;
 }
 
-bool Walk::CalcStripperDistributions(Ccalc& record)
-{
-    Scratch::Frame frame(scratch);
-    const OptionRecord& o = Options();
-    BLOCK_Cible& target = Target();
-    BLOCK_Stripper& stripper = Blocks().Stripper();
-    const Compound& material = stripper.material;
-    const double thickness = stripper.GetThickness();
-
-    stripper.momentumIn = target.momentumOut;
-    if (!(thickness > 0) || o.mechanism == Mechanism::Isol) {
-        stripper.momentumOut = target.momentumOut;
-        for (int plane = 0; plane < 2; ++plane)
-            stripper.planes[plane].positionIn = stripper.planes[plane].positionOut = target.planes[plane].positionIn;
-    } else {
-        distribution& energies = scratch.New();
-        double energyIn = 0;
-        const double energyOut = CalcStripperEnergyDistributions(record, energies, energyIn);
-        Dump(energies, "X1 stripper, MeV/u");
-        if (!(stripper.GetTransmission() > 0)) return false;
-
-        distribution& defect = scratch.New();
-        FillGauss(defect, EnergySpreadByDefect(record, energyIn, material), 5);
-        const double straggling = std::max(GetEnergyStraggling(record, energyOut, material, thickness), 1e-6);
-        distribution& strag = scratch.New();
-        if (o.EnergyStragShape != 0)
-            FillLosses(strag, straggling);
-        else
-            FillGauss(strag, straggling, 5);
-        Dump(strag, "X1 Strag gauss, MeV/u");
-        distribution& result = scratch.New();
-        Convolve(result, {&energies, &strag, &defect}, SplineMethod);
-        Dump(result, "Stripper, MeV/u with negative");
-        if (result.GetLowEdge() < 0) stripper.unstoppedFactor = KeepPositivePart(result);
-        if (!(stripper.unstoppedFactor > 0)) return false;
-
-        if (wide) {
-            const distribution& energiesBefore = kinematics.GetDistribution();
-            CarryKinematics(record, energiesBefore.GetLowEdge(), energiesBefore.GetHighEdge(), material, thickness);
-            distribution& old = scratch.Copy(energySpread);
-            Convolve(energySpread, {&old, &strag}, SplineMethod);
-        }
-        if (o.chargeStatesOn) stripper.chargeFactor = SelectCharge(record, material, result, true);
-        record.Put(ColEnergyDeviation, result.ComputeMoments());
-        record.Put(ColEnergyAfterTarget, result.GetMean());
-        ConvertEnergyToMomentumDistribution(record, result, stripper.momentumOut);
-        SpreadPositions(stripper, GetLateralStraggling(record, energyOut, material, thickness));
-    }
-    for (BLOCK_Component& plane : stripper.planes) {
-        plane.positionWidth_mm = plane.positionOut.GetSigmaFromFWHM();
-        plane.angleWidth_mrad = plane.angle.GetSigmaFromFWHM();
-    }
-    FillSet(record);
-    return true;
-}
-
-// The correlations start here: intensity by momentum, and the mean position and angle, still the same for all momenta.
-void Walk::FillSet(const Ccalc& record)
-{
-    for (int plane = 0; plane < 2; ++plane) {
-        BLOCK_Cible_Component& initial = Initial(plane);
-        initial.meanPosition_mm = initial.currS.GetMean();
-        initial.meanAngle_mrad = wide ? 0 : initial.currA.GetMean();
-        initial.currS.ShiftAxis(-initial.meanPosition_mm);
-        initial.currA.ShiftAxis(-initial.meanAngle_mrad);
-    }
-    distrFour& set = Set();
-    const distribution& momenta = Blocks().Stripper().momentumOut;
-    set.SetArgumentIndex(e4P);
-    set[e4P].SetXFromGrid(momenta);
-    set.MapToArgument();
-    const int n = momenta.GetLastIndex();
-    for (int i = 0; i <= n; ++i) {
-        const double r = (i - n / 2.0) * 1e-5;    // keeps the axes apart when another quantity becomes the argument
-        set[e4P].SetBin(i, momenta.GetBinX(i));
-        set[e4I].SetValueAt(i, momenta.GetValueAt(i));
-        set[e4X].SetBin(i, r + Initial(0).meanPosition_mm);
-        set[e4Y].SetBin(i, r + Initial(1).meanPosition_mm);
-        set[e4AX].SetBin(i, r + Initial(0).meanAngle_mrad);
-        set[e4AY].SetBin(i, r + Initial(1).meanAngle_mrad);
-        for (int k = e4Pd; k <= e4dYu; ++k) set[k].SetBin(i, 0);
-    }
-    set.SetNucleus(record);
-    set.CombineComponent2(true);
-    set.ClearSetFlag();
-}
-
-// The same behind the stripper, with the mean energy before it.
-double Walk::CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn)
-{
-    BLOCK_Cible& target = Target();
-    BLOCK_Stripper& stripper = Blocks().Stripper();
-    const Compound& material = stripper.material;
-    const double thickness = stripper.GetThickness();
-    const Cproj& beam = Projectile();
-    const int n = result.GetLastIndex();
-    before.resize(n + 1);
-
-    // Fragments that come from the target.
-    distribution& arriving = scratch.New();
-    ConvertMomentumToEnergyDistribution(record, target.momentumOut, arriving);
-    energyIn = arriving.GetMean();
-    double highest = 0;
-    for (int i = 0; i <= n; ++i) {
-        before[i] = GetEnergyAfterLayerSigned(record, arriving.GetBinX(i), material, thickness);
-        highest = std::max(highest, before[i]);
-    }
-    if (!(highest > 0)) return stripper.unstoppedFactor = 0;
-    distribution2& mapped = anglePerMomentum;
-    mapped.AssignFromDistribution(arriving);
-    mapped.ChangeVariable(before.data(), 1);
-    distribution& fromTarget = scratch.Copy(mapped);
-    fromTarget.Normalize();
-    fromTarget.NormalizeIntegral(1);
-    Dump(fromTarget, "carre_cible - E-stripper");
-
-    // Fragments made in the stripper itself, where it is thick enough to matter.
-    const auto reactionRate = [](const BLOCK_Compound_CS& block) {
-        return block.material.GetAtomsPerMillibarn() * block.reactionScale;
-    };
-    result = fromTarget;
-    if (Options().mechanism == Mechanism::Fragmentation && !record.IsBeam() &&
-        100 * reactionRate(stripper) > reactionRate(target)) {
-        const double Ept = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, target.material, target.GetThickness());
-        mapped.SetLimits(0, thickness);
-        for (int i = 0; i <= n; ++i) {
-            const double depth = i * thickness / n;
-            const double Ep = GetEnergyAfterLayerSigned(beam, Ept, material, depth);
-            const double Ef = Ep > 0 ? EnergyOfFragment(record, Ep, material) : Ep;
-            before[i] = GetEnergyAfterLayerSigned(record, Ef, material, thickness - depth);
-            mapped.SetValueAt(i, 1);
-        }
-        mapped.ChangeVariable(before.data(), 1);
-        distribution& byDepth = scratch.Copy(mapped);
-        byDepth.Normalize();
-        Dump(byDepth, "carre_strip - E-stripper");
-
-        // The spread of the beam behind the target, and that of the reaction.
-        const double growth = GetSpreadGrowth(record, Ept, material), E = byDepth.GetMean();
-        const double p = MomentumFromEnergy(record, E);
-        const double beamSpread = GetBeamMomentumSpread() * FadeNearStop(GetSpreadGrowthOfBeam(target.material));
-        const double ofMomentum = EnergyFromMomentum(record, p * (1 + beamSpread * growth)) - E;
-        const double straggling = GetEnergyStraggling(beam, beam.energy_MeVu, target.material, target.GetThickness());
-        distribution& ofBeam = scratch.New();
-        FillGauss(ofBeam, Hypot(ofMomentum, straggling * growth), 3);
-        const double gamma = Options().widthMethod == ConvolutionWidth ? 1 : GammaFromEnergy(E);
-        const double width = gamma * MomentumWidthDefaultModel(record, false) * growth;
-        const double asymmetry = Options().Asymmetry * 0.01;
-        const double down = std::max(E - EnergyFromMomentum(record, p - (1 + asymmetry) * width), 1e-6);
-        const double up = std::max(EnergyFromMomentum(record, p + (1 - asymmetry) * width) - E, 1e-6);
-        distribution& ofReaction = scratch.New();
-        ofReaction.FillAsymGaussNormalized(-4 * down, 4 * up, 0, down, up, false);
-        distribution& fromStripper = scratch.New();
-        Convolve(fromStripper, {&byDepth, &ofBeam, &ofReaction}, SplineMethod);
-        fromStripper.NormalizeIntegral(1);
-        Dump(fromStripper, "carre_strip - after strag & react");
-
-        const double weights[] = {reactionRate(target) * record.Get(ColCrossSectionTarget),
-                                  reactionRate(stripper) * record.Get(ColCrossSectionStripper)};
-        const distribution* const parts[] = {&fromTarget, &fromStripper};
-        if (weights[0] > 0 || weights[1] > 0) result.SumOf(2, parts, LinearMethod, false, weights, 1);
-    }
-
-    double energyOut, sigma, maxValue, maxPosition;
-    result.GetPositivePartStats(stripper.unstoppedFactor, energyOut, sigma, maxValue, maxPosition);
-    const double middle = std::max(0.1, (energyIn + energyOut) / 2);
-    stripper.unreactedFactor =
-        std::exp(-material.GetAtomsPerMillibarn() * FusionCrossSectionOnMaterial(record, material, middle));
-    return energyOut;
-}
-
 // The energies of the kinematics behind a layer.
-void Walk::CarryKinematics(const Ccalc& record, double lowest, double highest, const Compound& layer, double thickness)
+void Walk::CarryKinematics(const Ccalc& record, const Compound& layer, double thickness)
 {
     constexpr int Points = 16;
     std::vector<double> in(Points + 1), out(Points + 1);
-    lowest = std::max(lowest, 0.0);
+    const distribution& energies = kinematics.GetDistribution();
+    const double lowest = std::max(energies.GetLowEdge(), 0.0), highest = energies.GetHighEdge();
     for (int i = 0; i <= Points; ++i) {
         in[i] = lowest + i * std::max(highest - lowest, 1e-5) / Points;
         out[i] = GetEnergyAfterLayerSigned(record, in[i], layer, thickness);

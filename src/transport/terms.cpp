@@ -41,7 +41,8 @@ bool Scattering::IsAlong(const std::array<double, 4>& ray, int coordinate)
     return along > 0.01;
 }
 
-// The terms of a coordinate (x, a, y, b) behind this optical block, or before all of them, but for those of the momentum.
+// The terms of a coordinate (x, a, y, b) behind this optical block, or before all of them, but for those of the
+// momentum.
 void Walk::CollectTerms(const BLOCK_Optic* optic, int coordinate)
 {
     terms.Clear();
@@ -52,7 +53,9 @@ void Walk::CollectTerms(const BLOCK_Optic* optic, int coordinate)
         shape.ScaleAxis(scale, false);
         terms.Add({&shape, &source, scale, tag});
     };
-    const auto from = [&](int initial) { return optic ? optic->cumulative(coordinate, initial) : coordinate == initial; };
+    const auto from = [&](int initial) {
+        return optic ? optic->cumulative(coordinate, initial) : coordinate == initial;
+    };
     const int plane = coordinate / 2, other = 1 - plane;
     add(Initial(plane).currS, from(2 * plane), "X");
     add(Initial(plane).currA, from(2 * plane + 1), "A");

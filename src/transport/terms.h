@@ -1,7 +1,7 @@
 #pragma once
 
-// The position or angle of an ion at a block is a sum of independent terms: its positions and angles at the target, what
-// each layer has scattered, and what its momentum adds. A cut in the sum goes back to where each term comes from.
+// The position or angle of an ion at a block is a sum of independent terms: its positions and angles at the target,
+// what each layer has scattered, and what its momentum adds. A cut in the sum goes back to where each term comes from.
 
 #include <array>
 #include <deque>

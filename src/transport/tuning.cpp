@@ -107,7 +107,8 @@ double Walk::CalcOptimum(Ccalc& record, bool kinematic)
 int TuneForSettingFragment()
 {
     const Creglage& fragment = SettingFragment();
-    if (Projectile().GetZ() < 1 || !(Projectile().energy_MeVu > 0) || fragment.GetZ() < 1 || fragment.GetN() < 0) return -1;
+    if (Projectile().GetZ() < 1 || !(Projectile().energy_MeVu > 0) || fragment.GetZ() < 1 || fragment.GetN() < 0)
+        return -1;
     double p = CalcSettingFragmentOptimum();
     if (HasKinematics(fragment) && p <= -777) return static_cast<int>(p);
     if (!(p > 0)) {
@@ -126,7 +127,8 @@ int TuneForSettingFragment()
 // What a tuned block selects. One that is not set, because the fragment does not get there, selects nothing.
 static double SelectedMomentum(const BLOCK_Optic& block)
 {
-    return block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0 ? std::max(block.GetReferenceMomentum(), 0.0) : 0;
+    const bool isSet = block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0;
+    return isSet ? std::max(block.GetReferenceMomentum(), 0.0) : 0;
 }
 
 void TuneBlockForFragment(BLOCK_Optic& block)
@@ -148,7 +150,8 @@ void TuneBlockForFragment(BLOCK_Optic& block)
 
 void RetuneTunedBlocks(BLOCK* first)
 {
-    for (BLOCK_Optic* b = FindTunedDownstream(first); b; b = FindTunedDownstream(b->GetNextEnabled())) TuneBlockForFragment(*b);
+    for (BLOCK_Optic* b = FindTunedDownstream(first); b; b = FindTunedDownstream(b->GetNextEnabled()))
+        TuneBlockForFragment(*b);
 }
 
 double GetBlockSettingForFragment(BLOCK_Optic& block)
@@ -211,7 +214,8 @@ static double BeamEnergyByFirstMagnet(int charge)
     if (!magnet) return NoValue;
     double energy = EnergyFromBrho(GetFirstTunedSetting(), beam.GetIonMass(charge), charge);
     for (const BLOCK* b = magnet->GetPrevEnabled(); b != &Blocks().Target(); b = b->GetPrevEnabled())
-        if (const Compound* layer = LayerOf(*b)) energy = GetEnergyAfterLayer(beam, energy, *layer, -layer->GetEntry3());
+        if (const Compound* layer = LayerOf(*b))
+            energy = GetEnergyAfterLayer(beam, energy, *layer, -layer->GetEntry3());
     return energy;
 }
 

@@ -34,11 +34,11 @@ bool HasKinematics(const Creglage& fragment)
     return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
 }
 
-Walk::Walk() : energySpread(0, 1, Options().NP), anglePerMomentum(0, 1, Options().NP) { Resize(); }
+Walk::Walk() : energySpread(0, 1, Options().NP), mapped(0, 1, Options().NP) { Resize(); }
 
 void Walk::Resize()
 {
-    anglePerMomentum = distribution2(0, 1, Options().NP);
+    mapped = distribution2(0, 1, Options().NP);
     kinematics.Resize(Options().NP);
 }
 
@@ -88,34 +88,10 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
         ~Restore() { if (active) record.Assign(walk.backup); }
     } restore{*this, record, !store};
 
-    BLOCK_Cible& target = Target();
-    BLOCK_Stripper& stripper = Blocks().Stripper();
-    target.ResetTransmission();
-    stripper.ResetTransmission();
-    if (store) record.secondaryCoefApplied = false;
-    for (BLOCK* block = &target; block; block = block->GetNext()) block->lastWalk = BLOCK::Reach::None;
-
-    const int mechanism = Options().mechanism;
-    if (options->init) {
-        for (int column = 0; column < record.GetColumnCount(); ++column)
-            record.Put(column, column >= FixedColumnCount || options->plotSet ? 1 : 0);
-        if (Options().SecondaryReactions == 1 && record.Get(ColCrossSectionTarget) < 1e-98 &&
-            SecondaryReactionMemory().GetMechanism() == mechanism)
-            target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
-    }
-    record.SetMechanism(mechanism);
-    record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
-    wide = HasKinematics(record);
-
-    valid = true;
-    section = 0;
-    chargePrepared = false;
-    secondaryTarget = nullptr;
-    record.SetQ(record.GetCharge(0));
-
-    BLOCK* current = &target;    // where the walk stands; after it, the block in which it ended, or none
+    Begin(record);
+    BLOCK* current = &Target();    // where the walk stands; after it, the block in which it ended, or none
     Step step = Step::Go;
-    if (mechanism >= MechanismSecondaryTarget) {
+    if (Options().mechanism >= MechanismSecondaryTarget) {
         step = StartAtSecondaryTarget(record);
         if (step == Step::PlotDone) return NoValue;
         if (secondaryTarget) current = secondaryTarget;
@@ -129,34 +105,13 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
         current->StoreCorrelationSlopes();
         if (StoreForPlot(*current)) return 0;
         if (options->blockStatistics) current->StoreDistributions(record);
-        current = current->GetNextEnabled();
 
-        if (store) {
-            FoldSecondaryReactions(record);
-            production = CalcProduction(record, 1);
-            const double rate = Projectile().GetIntensity(IntensityUnit::pps) * production *
-                                Transmission(target, record) * Transmission(stripper, record);
-            if (rate < Options().rateThreshold && !options->keepAllRates) {
-                production = 0;
-                current = nullptr;
-            }
-        }
-        if (options->targetOnly) current = nullptr;
-        while (current) {
-            step = Process(*current, record);
-            if (step == Step::PlotDone) return 0;
-            if (step == Step::Stop) break;
-            current = current->GetNextEnabled();
-        }
+        const bool worthWalking = !store || FindProduction(record, production);
+        current = worthWalking && !options->targetOnly ? current->GetNextEnabled() : nullptr;
+        while (current && (step = Process(*current, record)) == Step::Go) current = current->GetNextEnabled();
+        if (step == Step::PlotDone) return 0;
     }
-
-    // Nothing comes through the block in which the walk ended, nor through those behind it.
-    if (current && !options->targetOnly && !current->IsFaradayCup())
-        for (BLOCK* block = current; block; block = block->GetNextEnabled()) {
-            record.PutOfBlock(*block, BlockColTransmission, 0);
-            block->correlation = {};
-            if (options->blockStatistics) block->ClearDistributionStats();
-        }
+    if (current && !options->targetOnly && !current->IsFaradayCup()) CloseLineFrom(*current, record);
 
     const double transmission = record.ComputeTotalTransmission();
     if (!store) return transmission;
@@ -164,6 +119,55 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
     record.Put(ColRate, rate);
     if (!Options().chargeStatesOn) record.Put(ColReactionTotal, rate);
     return rate < Options().rateThreshold && !options->keepAllRates ? 0 : transmission;
+}
+
+// Forgets the walk before.
+void Walk::Begin(Ccalc& record)
+{
+    BLOCK_Cible& target = Target();
+    target.ResetTransmission();
+    Blocks().Stripper().ResetTransmission();
+    if (options->store) record.secondaryCoefApplied = false;
+    for (BLOCK* block = &target; block; block = block->GetNext()) block->lastWalk = BLOCK::Reach::None;
+
+    const int mechanism = Options().mechanism;
+    if (options->init) {
+        for (int column = 0; column < record.GetColumnCount(); ++column)
+            record.Put(column, column >= FixedColumnCount || options->plotSet ? 1 : 0);
+        if (Options().SecondaryReactions == 1 && record.Get(ColCrossSectionTarget) < 1e-98 &&
+            SecondaryReactionMemory().GetMechanism() == mechanism)
+            target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
+    }
+    record.SetMechanism(mechanism);
+    record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
+    record.SetQ(record.GetCharge(0));
+    wide = HasKinematics(record);
+    valid = true;
+    section = 0;
+    chargePrepared = false;
+    secondaryTarget = nullptr;
+}
+
+// The nuclei made per beam particle. False, and none, when already their rate behind the stripper is too low to keep.
+bool Walk::FindProduction(Ccalc& record, double& production)
+{
+    FoldSecondaryReactions(record);
+    production = CalcProduction(record, 1);
+    const double rate = Projectile().GetIntensity(IntensityUnit::pps) * production * Transmission(Target(), record) *
+                        Transmission(Blocks().Stripper(), record);
+    const bool tooLow = rate < Options().rateThreshold && !options->keepAllRates;
+    if (tooLow) production = 0;
+    return !tooLow;
+}
+
+// Nothing comes through the block in which the walk ended, nor through those behind it.
+void Walk::CloseLineFrom(BLOCK& first, Ccalc& record)
+{
+    for (BLOCK* block = &first; block; block = block->GetNextEnabled()) {
+        record.PutOfBlock(*block, BlockColTransmission, 0);
+        block->correlation = {};
+        if (options->blockStatistics) block->ClearDistributionStats();
+    }
 }
 
 // Target and stripper. It ends in whichever of the two lets nothing pass.
@@ -298,85 +302,74 @@ Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
     return Step::Stop;
 }
 
+// Writes the factors of the block into the record. False when nothing is left.
+bool Walk::Passes(BLOCK& block, Ccalc& record) { return Transmission(block, record) > 0 && Set().HasIntensity(); }
+
+Walk::Step Walk::StopAt(BLOCK& block, Ccalc& record)
+{
+    Transmission(block, record);
+    return Step::Stop;
+}
+
+// A magnet without a field lets nothing pass.
+static bool CloseWithoutField(BLOCK_Optic& block)
+{
+    if (block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0) return false;
+    block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
+    return true;
+}
+
 Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
 {
-    const auto passes = [&] { return Transmission(block, record) > 0; };
-    if (!(block.GetBrho() > 0)) {
-        block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
-        passes();
-        return Step::Stop;
-    }
+    if (CloseWithoutField(block)) return StopAt(block, record);
     if (!options->init && Options().chargeStatesOn)
         block.gasFactors[1] = record.GetOfBlock(block, BlockColChargeRatio);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
     const double accepted = ApplyAngularAcceptance(block);
-    if (!passes()) return Step::Stop;
+    if (!(Transmission(block, record) > 0)) return Step::Stop;
     bool aligned = accepted < 0.9999 && wide;
     if (aligned) SumGaussAndAlign(block, record, true);
     if (block.IsGasEnabled()) {
-        if (!SlowDownInGas(block, record)) {
-            valid = false;
-            passes();
-            return Step::Stop;
-        }
+        valid &= SlowDownInGas(block, record);
+        if (!valid) return StopAt(block, record);
         TransformMaterialBlock(block, record);
         aligned = true;    // the gas has made the new spectrum
     }
-    if (ChangesChargeWithoutMatter(block, record)) {
-        passes();
-        return Step::Stop;
-    }
-    ApplySlitsAndGates(block, record);
-    if (!passes()) return Step::Stop;
-    if (slitCut) {
-        SumGaussAndAlign(block, record, true);
-        CutKinematicsByMomentum(block, record);
-    } else if (!aligned)
-        block.momentumOut = block.momentumIn;
-    TransformOpticBlock(block, record);
-    if (!passes()) return Step::Stop;
-    if (options->atBlock) options->atBlock(block);
-    AdvanceSection(record);
-    return Step::Go;
+    if (ChangesChargeWithoutMatter(block, record)) return StopAt(block, record);
+    return LeaveOptic(block, record, aligned, false);
 }
 
 Walk::Step Walk::ProcessOptic(BLOCK_Optic& block, Ccalc& record)
 {
-    const auto passes = [&] { return Transmission(block, record) > 0 && Set().HasIntensity(); };
-    if (block.IsTuned()) {
-        if (block.GetKind() != BlockKind::Solenoid && !(block.GetBrho() > 0)) {
-            block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
-            passes();
-            return Step::Stop;
-        }
-        if (ChangesChargeWithoutMatter(block, record)) {
-            passes();
-            return Step::Stop;
-        }
-    }
+    if (block.IsTuned() && (CloseWithoutField(block) || ChangesChargeWithoutMatter(block, record)))
+        return StopAt(block, record);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
     const double accepted = ApplyAngularAcceptance(block);
-    if (!passes() || !(accepted > 0)) return Step::Stop;
+    if (!Passes(block, record) || !(accepted > 0)) return Step::Stop;
     if (block.GetKind() == BlockKind::Delay) {
         ApplyDelay(static_cast<BLOCK_Delay&>(block), record);
-        if (!passes()) return Step::Stop;
+        if (!Passes(block, record)) return Step::Stop;
     }
     const bool aligned = accepted < 0.9999 && wide;
     if (aligned) SumGaussAndAlign(block, record, true);
-    if (!Set().HasIntensity()) return Step::Stop;
+    return Set().HasIntensity() ? LeaveOptic(block, record, aligned, acceptanceCut) : Step::Stop;
+}
 
+// The slits and the map of an optical block. Aligned: it has its outgoing spectrum already; cut: that must be renewed.
+Walk::Step Walk::LeaveOptic(BLOCK_Optic& block, Ccalc& record, bool aligned, bool cut)
+{
     ApplySlitsAndGates(block, record);
-    if (!passes()) return Step::Stop;
-    if (slitCut || acceptanceCut) {
+    if (!Passes(block, record)) return Step::Stop;
+    if (slitCut || cut) {
         SumGaussAndAlign(block, record, true);
         if (!Set().HasIntensity()) return Step::Stop;
         CutKinematicsByMomentum(block, record);
     } else if (!aligned)
         block.momentumOut = block.momentumIn;
     TransformOpticBlock(block, record);
-    if (!passes()) return Step::Stop;
+    if (!Passes(block, record)) return Step::Stop;
     if (options->atBlock) options->atBlock(block);
     if (block.IsTuned()) AdvanceSection(record);
     return Step::Go;

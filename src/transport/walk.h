@@ -15,6 +15,7 @@
 
 class BLOCK_GFS;
 class BLOCK_Delay;
+class D2calc;
 
 // Distributions for intermediate results, made once and used again, since a walk needs hundreds.
 class Scratch {
@@ -42,6 +43,9 @@ private:
 // Smaller elements of a matrix are rounding.
 inline bool IsRounding(double element) { return std::abs(element) < 1e-8; }
 
+// In place of 0 at point i of n: it keeps the points apart when its quantity becomes the argument of a set.
+inline double NearlyZero(int i, int n) { return (i - n / 2.0) * 1e-5; }
+
 // The walk hangs on the production target.
 class Walk : public BlockData {
 public:
@@ -64,11 +68,17 @@ private:
     enum class Step { Go, Stop, PlotDone };
 
     // ---- the line
+    void Begin(Ccalc& record);
+    bool FindProduction(Ccalc& record, double& production);
+    void CloseLineFrom(BLOCK& first, Ccalc& record);
     Step StartAtTarget(Ccalc& record, BLOCK*& current);
     Step StartAtSecondaryTarget(Ccalc& record);
     Step Process(BLOCK& block, Ccalc& record);
     Step ProcessGasFilled(BLOCK_GFS& block, Ccalc& record);
     Step ProcessOptic(BLOCK_Optic& block, Ccalc& record);
+    Step LeaveOptic(BLOCK_Optic& block, Ccalc& record, bool aligned, bool cut);
+    bool Passes(BLOCK& block, Ccalc& record);
+    Step StopAt(BLOCK& block, Ccalc& record);
     Step ProcessMaterial(BLOCK_Compound& block, Ccalc& record);
     void ApplyDelay(BLOCK_Delay& block, Ccalc& record);
     bool StoreForPlot(BLOCK& block);
@@ -86,20 +96,30 @@ private:
         std::optional<distribution> energies;
         std::optional<distrFour> set;
     };
+    void FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record);
+    void StartSpotAndAngles(const D2calc& source, BLOCK& block);
     void BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent);
     void StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent);
 
     // ---- target
     double CalcTargetEnergyDistributions(Ccalc& record, distribution& energies);
     void SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, double meanEnergy, distribution& result);
+    bool FillEnergiesByDepth(const Ccalc& record, distribution& energies);
+    void SpreadOverDepth(double thickness, distribution& energies);
+    void AddSphere(const Ccalc& record, distribution& byDepth, distribution& strag, distribution& fromMomentum,
+                   distribution& result);
     void FillMomentumSpread(const Ccalc& record, double meanEnergy, distribution& fromMomentum);
     void FillStraggling(double straggling, double otherWidth, distribution& result);
     void LeaveIonSource(Ccalc& record);
-    double CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn);
     double SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget);
     void SpreadPositions(BLOCK& block, double lateral_mm);
+    void CarryKinematics(const Ccalc& record, const Compound& layer, double thickness);
+
+    // ---- stripper
+    bool CrossStripper(Ccalc& record);
+    double CalcStripperEnergyDistributions(const Ccalc& record, distribution& result, double& energyIn);
+    void FillStripperProducts(const Ccalc& record, distribution& result);
     void FillSet(const Ccalc& record);
-    void CarryKinematics(const Ccalc& record, double lowest, double highest, const Compound& layer, double thickness);
 
     // ---- positions and angles as sums of terms
     void CollectTerms(const BLOCK_Optic* optic, int coordinate);
@@ -129,7 +149,7 @@ private:
     double CalcAngularAcceptance(BLOCK_Optic& block, int plane);
     void CutAngleTerm(size_t k, distribution& mirrored, const distribution& term, distribution& accepted);
     double CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored, int plane);
-    double GetBreakupEnergy(double energy) const;
+    void FillTargetAngles(double scattering_mrad, const std::array<distribution*, 2>& byReaction);
     double CalcReactionKinematics(const Ccalc& record, double energy);
     void CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
 
@@ -153,6 +173,8 @@ private:
     template <class ThicknessAt>
     bool SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
                   ThicknessAt thicknessAt);
+    void FindStraggling(const Ccalc& record, const Compound& layer);
+    double SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness);
     static void RegularizeMapping(const distribution& intensity, const double* grid, double* values);
     void KeepLeavingIons();
     void AdoptMomenta();
@@ -165,7 +187,8 @@ private:
     BLOCK_Cible_Component& Initial(int plane) const { return Blocks().Target().components[plane]; }
     // Writes a distribution to the debugging file while that is open.
     void Dump(const distribution& shape, const char* format, ...) const __attribute__((format(printf, 3, 4)));
-    void DumpBlockDistribution(const distribution& shape, const char* label, const BLOCK& block, const char* tag, int plane) const
+    void DumpBlockDistribution(const distribution& shape, const char* label, const BLOCK& block, const char* tag,
+                               int plane) const
     {
         Dump(shape, "\"%s\"-block %s %s %d", block.GetName().c_str(), tag, label, plane);
     }
@@ -187,8 +210,8 @@ private:
     Scratch scratch;
     Terms terms, cutTerms;
     Scattering scattering;
-    distribution2 anglePerMomentum;
-    std::vector<double> before, after, lower, upper, straggling;
+    distribution2 mapped;    // scratch on an uneven grid
+    std::vector<double> before, after, lower, upper, thicknesses, straggling;    // a value for each point
     Ccalc backup;
 };
 

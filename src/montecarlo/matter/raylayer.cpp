@@ -70,6 +70,17 @@ inline void RayLayer::Move(Ray& ray, Slopes slopes, double path_mm, double depth
     ray.time_ns += 0.002 * NsPerMetre * path_mm / (beta + ray.beta);
 }
 
+inline RayLayer::Way RayLayer::DrawWay(double range, double way, RayRandom& random) const
+{
+    double extra = 0;
+    if (effects.straggling) {
+        const double variance = rangeVariance.Integral(range) - rangeVariance.Integral(std::max(range - way, 0.0));
+        extra = std::sqrt(std::max(variance, 0.0)) * (effects.skewed ? random.SkewedLoss() : random.Gauss());
+    }
+    if (way + extra >= range) return {std::max(range - extra, 1e-6 * range), range, true};
+    return {way, std::max(way + extra, 0.0), false};
+}
+
 RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random, std::vector<TrackPoint>* track,
                                   int slices) const
 {
@@ -86,16 +97,9 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
         return passage;
     }
 
-    // the way that it gets, and the range that it uses up per way
-    double way = thickness * secant, extra = 0;
-    const double middleRange = std::max(range - way / 2, range / 2);
-    if (effects.straggling) {
-        const double variance = rangeVariance.Integral(range) - rangeVariance.Integral(std::max(range - way, 0.0));
-        extra = std::sqrt(std::max(variance, 0.0)) * (effects.skewed ? random.SkewedLoss() : random.Gauss());
-    }
-    const bool stops = way + extra >= range;
-    if (stops) way = std::max(range - extra, 1e-6 * range);
-    const double used = stops ? range : std::max(way + extra, 0.0), usedPerWay = used / way;
+    const double middleRange = std::max(range - thickness * secant / 2, range / 2);
+    const auto [way, used, stops] = DrawWay(range, thickness * secant, random);
+    const double usedPerWay = used / way;
 
     const int steps = slices > 0 ? slices : isGas || 2 * used > range ? StepsWherePathMatters : 1;
     const double step = steps == 1 ? thickness : (stops ? way / secant : thickness) / steps;

@@ -44,6 +44,11 @@ public:
     const IonRange& GetRanges() const { return ranges; }
 
 private:
+    struct Way {
+        double length, usedRange;    // mg/cm2: how far an ion gets, and what that takes of its range with straggling
+        bool stops;
+    };
+    Way DrawWay(double range_mgcm2, double way_mgcm2, RayRandom& random) const;
     void Move(Ray& ray, Slopes slopes, double path_mm, double depth_mm, double restRange_mgcm2) const;
 
     IonRange ranges;

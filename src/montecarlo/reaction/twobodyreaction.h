@@ -3,15 +3,13 @@
 #include "montecarlo/rays/raytables.h"
 #include "montecarlo/reaction/rayreaction.h"
 #include "reactions/reactioncinematique.h"
+#include "transport/breakup.h"
 
 #include <optional>
 
 class MatrixKinem;
 
 constexpr bool IsTwoBodyMechanism(int mechanism) { return mechanism >= 2 && mechanism <= 7; }
-
-// Energy per nucleon of what breaks up, or hits the target, when the beam has this one.
-double GetBreakupEnergy(int mechanism, double energy_MeVu);
 
 // Finds the fission or two-body reaction that makes the nucleus from the beam by the mechanism. False when it has no
 // partner, or the energy does not suffice.

@@ -81,7 +81,7 @@ TEST_F(AgainstEngine, IonsThatStopInADetectorReactOnTheirWay)
 TEST_F(AgainstEngine, ResidueFromAnUnevenTarget)
 {
     const OneDipole one(Mechanism::FusionResidue, Cproj(18, 22, 18, 4.5, 1, IntensityUnit::pnA), Foil(66, 0.3));
-    Blocks().Target().material.SetDefect(20, true);
+    Blocks().Target().material.SetDefect(20, false);
     CompareWithEngine(one.Transmit(84, 116), Blocks().Stripper(), 0.03, 0.07, 20000);
 }
 

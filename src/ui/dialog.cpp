@@ -96,7 +96,7 @@ int GetTitleWidth(const QString& title)
     QFont bold = QApplication::font();
     bold.setBold(true);
     const QFontMetrics metrics(bold);
-    return std::min(metrics.horizontalAdvance(title) + 7 * metrics.height(), 900);    // icon and three buttons beside it
+    return std::min(metrics.horizontalAdvance(title) + 10 * metrics.height(), 900);    // with icon and three buttons
 }
 
 Dialog::Dialog(Host host, const std::string& title) : QDialog(host.parent), user(host.user), commands(host.commands)

@@ -206,7 +206,7 @@ TWienMatrixDlg::TWienMatrixDlg(Host host, const MATRIX& matrix, double& coeffici
 {
     Arrange({{Rows(MatrixRows(0))},
              DeterminantRow(0),
-             {Beside({UnitBox(), Group("Dispersion coefficient", {{Label(Coefficient),
+             {Beside({UnitBox(), Group("Dispersion coefficient", {{Label(Coefficient), "mm/% × Tm/(KV/m)",
                                        Button(AcceptCoefficient, "Accept the Coefficient", "ok")}})})}});
     SetText(Ok, "Accept the Matrix and the Coefficient");
     SetText(Cancel, "Quit");

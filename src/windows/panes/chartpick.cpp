@@ -8,17 +8,16 @@
 
 namespace {
 
-// Other windows would cover the chart, and modal ones keep it from the mouse. They disappear and come back as they were;
-// QDialog::hide() would end a modal dialog instead.
+// Dialogs and reports would cover the chart, and modal ones keep it from the mouse. They disappear and come back as they
+// were; QDialog::hide() would end a modal dialog instead.
 class StepAside {
 public:
     explicit StepAside(QWidget& chart) : active(QApplication::activeWindow())
     {
         while (QWidget* window = QApplication::activeModalWidget()) Hide(*window);
         for (QWidget* window : QApplication::topLevelWidgets())
-            if (window != chart.window() && window->isVisible() && !window->isMinimized()
-                && window->windowType() != Qt::ToolTip)
-                Hide(*window);
+            if (window->windowType() == Qt::Dialog && window->isVisible() && !window->isMinimized()) Hide(*window);
+        chart.window()->raise();    // over the plots
         chart.activateWindow();
         chart.setFocus();
     }

@@ -192,6 +192,7 @@ TEST_F(Chart, OtherWindowsWaitForAPick)
     Celement nucleus(16, 26);
     D calculator(host, nucleus, "Calculator", ChartButton::InPlace);    // not modal
     QLineEdit other;
+    other.setWindowFlag(Qt::Dialog);
     calculator.show();
     other.show();
     QTimer::singleShot(0, &chart, [&] {

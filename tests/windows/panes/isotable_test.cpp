@@ -9,6 +9,7 @@
 #include "nucdata/tables/isotopemap.h"
 #include "platform/options.h"
 #include "transport/registry.h"
+#include "ui/desktop.h"
 #include "ui/picture.h"
 #include "windows/panes/navigation.h"
 
@@ -115,6 +116,21 @@ TEST_F(Cells, TurningThePagesOfTheChart)
     for (int page = 0; page < 20; ++page) chart.CmScroll(215);
     EXPECT_EQ(CurrentNucleus().GetZ(), 1) << "the chart ends with hydrogen";
     EXPECT_TRUE(chart.viewport()->rect().intersects(chart.PlaceOf(CurrentNucleus())));
+}
+
+TEST_F(Cells, ANewSizeLeavesACalculationItsNucleus)
+{
+    Desktop desktop;
+    Commands commands;
+    TIsoTable chart({nullptr, desktop, commands});
+    chart.show();
+    CurrentNucleus().SetBareZN(28, 50);
+    QMetaObject::invokeMethod(&chart, [&] { chart.resize(900, 600); }, Qt::QueuedConnection);
+    desktop.Pause(0);
+    EXPECT_EQ(chart.width(), 900);
+    EXPECT_TRUE(CurrentNucleus().Is(78, 28));
+    chart.resize(800, 500);
+    EXPECT_TRUE(CurrentNucleus().IsSameNucleus(SettingFragment())) << "at other times the chart goes there";
 }
 
 TEST_F(Cells, AClickInTheOverviewMap)

@@ -312,7 +312,9 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     RegularizeMapping(set[e4I], before.data(), after.data());
     if (wide) CarryKinematics(record, layer, total);
     for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
+    Dump(set[e4I], "P-axis, I-values A");
     SumGaussAndAlign(block, record, true, &factors.unstopped);
+    Dump(set[e4I], "P-axis, I-values B");
     if (!valid) return false;
     if (set[e4P].GetValueAt(n / 2) != set[e4P].GetXAt(n / 2)) AdoptMomenta();
     set.CombineComponent2(true);
@@ -321,6 +323,9 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     for (BLOCK_Component& plane : block.planes) plane.positionWidth_mm = std::hypot(plane.positionWidth_mm, lateral);
     SmearWithGauss(block, lateral);
     SumTargetSetMoments(block);
+    Dump(set[e4I], "P-axis, I-values ");
+    Dump(set[e4X], "P-axis, X-values for vertical after newaxis");
+    Dump(set[e4Y], "P-axis, Y-values for vertical after newaxis");
     return true;
 }
 

@@ -216,6 +216,8 @@ bool Walk::MoveSetThrough(BLOCK_Optic& block, const Ccalc& record, int plane, co
         set[down].SetBin(i, set[down].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pd].GetValueAt(i));
         set[up].SetBin(i, set[up].GetValueAt(i) * r + (Dc - r * Dup) * set[e4Pu].GetValueAt(i));
     }
+    Dump(set[position], "%s: axis_X -> moment+x :%d", block.GetName().c_str(), plane);
+    Dump(set[e4P], "%s: axis_X -> thisP :%d", block.GetName().c_str(), plane);
     return std::abs(D) < 1e-9 && oa == 0 && oi == 0 && oj == 0 && kick.width == 0 && kick.slope == 0 &&
            kick.offset == 0;
 }

@@ -80,6 +80,17 @@ void ExpectSameReport(const std::string& made, const std::string& stored)
 
 }  // namespace
 
+// The beam lies 400 mm beside the slits. It seldom changes its charge, and its charges are 6 %, or 60 mm, wide.
+TEST_F(Examples, GasFilledSeparatorTurnsTheBeamAway)
+{
+    Open("ar40_gasfilled.kpp");
+    Options().mechanism = Mechanism::Fragmentation;
+    Ccalc beam(18, 22);
+    EXPECT_LT(TransmitNucleus(beam, {.store = true}), 1e-6);
+    BLOCK& separator = *FindFirstTuned(true);
+    EXPECT_NEAR(separator.planes[0].positionIn.GetSigma(), 60, 25);
+}
+
 TEST_F(Examples, CalciumWedge)
 {
     Open("ca48_wedge.kpp");

@@ -7,6 +7,7 @@
 #include "nucdata/reglage.h"
 #include "platform/options.h"
 
+#include <algorithm>
 #include <cmath>
 
 BLOCK_GFS::BLOCK_GFS() : BLOCK_D(BlockKind::GasFS), gas(2)
@@ -86,7 +87,8 @@ double BLOCK_GFS::CalcChargeExchangeWidth(int plane) const
     const double collisions = 1e27 * gas.GetAtomsPerMillibarn() *
                               ElectronCaptureCrossSection(meanChargeEnergy_MeVu, meanCharge, gas.GetIngredientZ(0));
     if (!(collisions > 1e-20)) return 0;
-    const double rigidityWidth_percent = 100 * chargeWidth / meanCharge / std::sqrt(collisions);
+    // A fast beam meets less than one collision, and keeps the spread of charges with which it came.
+    const double rigidityWidth_percent = 100 * chargeWidth / meanCharge / std::sqrt(std::max(collisions, 1.0));
     return exchangeCoefficient * rigidityWidth_percent * std::abs(GetDispersion(plane));
 }
 

@@ -3,11 +3,13 @@
 #include "beamline/blocks/block_compound.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/collision/losscrosssection.h"
+#include "nucdata/matter/range.h"
 #include "nucdata/matter/stopping.h"
 #include "platform/options.h"
 #include "reactions/epax.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
+#include "reactions/modelcrosssections.h"
 #include "transport/temporarily.h"
 
 constexpr double LowestReactionEnergy_MeVu = 0.1;
@@ -51,6 +53,16 @@ MonteCarloIsolPlot::Slab MonteCarloIsolPlot::MakeSlab(const Celement& ion, const
             material.GetThicknessInUnit(ThicknessUnit::Mm)};
 }
 
+// The part of the target in which the beam is fast enough to be counted. A cross section of fusion is a mean over the
+// thickness, which must not take in what lies behind the range.
+static Compound GetActiveTarget(const Cproj& beam, Compound target)
+{
+    const double active_mgcm2 =
+        GetRange(beam, beam.energy_MeVu, target) - GetRange(beam, LowestReactionEnergy_MeVu, target);
+    if (active_mgcm2 < target.GetEntry3()) target.SetThickness(active_mgcm2, ThicknessUnit::MgCm2Path);
+    return target;
+}
+
 // The models read the experiment; for this moment it is that of the catcher.
 void MonteCarloIsolPlot::PrepareReaction()
 {
@@ -61,11 +73,16 @@ void MonteCarloIsolPlot::PrepareReaction()
     projectile.energy_MeVu = entryEnergy_MeVu;
     const Temporarily<OptionRecord> ownOptions(Options(), options);
     const Temporarily<Cproj> ownProjectile(Projectile(), projectile);
-    const Temporarily<Compound> ownTarget(Blocks().Target().material, setup.target);
+    const Temporarily<Compound> ownTarget(Blocks().Target().material, GetActiveTarget(projectile, setup.target));
     const Temporarily<C_fusion_compound> ownCompound(FusionCompound(), C_fusion_compound(projectile, setup.target));
 
-    if (setup.crossSectionSource == o_isol_catcher::Models || !setup.excitationFunction)
+    if (setup.crossSectionSource == o_isol_catcher::Models || !setup.excitationFunction) {
+        // Nobody is asked how far a cascade shall go: the answer might be a value for the list of the experiment.
+        const Temporarily<AblationRange> range(AblationRangeSettings(),
+                                               {.lastZ = setup.fragment.GetZ(), .unattended = true, .question = {}});
         crossSection_mb = std::max(CrossSections().CrossSectionOfNucleus(setup.fragment), 0.0);
+        modelWasStopped = AblationRangeSettings().escapeRequested;
+    }
 
     OptionRecord& o = Options();
     o.velocityMethod = MorrisseyVelocity;
@@ -86,7 +103,9 @@ void MonteCarloIsolPlot::BuildRateSpectrum()
     const double unit_mg = (fromFile ? setup.target.GetMolarMass() : setup.target.GetMeanAtomicMass()) * MassUnit_mg;
     const double perMgcm2 = projectile.GetIntensity(IntensityUnit::pps) * Millibarn_cm2 / unit_mg;
 
-    distribution rates(LowestReactionEnergy_MeVu, 1.5 * entryEnergy_MeVu, 128, "difET", "1/s/MeV"), surviving = rates;
+    const int intervals = fromFile ? 4096 : 128;    // a file may hold a threshold or a resonance
+    distribution rates(LowestReactionEnergy_MeVu, 1.5 * entryEnergy_MeVu, intervals, "difET", "1/s/MeV");
+    distribution surviving = rates;
     Compound slice = setup.target;
     double rangeBefore = GetRange(projectile, rates.GetMax(), slice);
     for (int n = rates.GetLastIndex(); n >= 0; --n) {

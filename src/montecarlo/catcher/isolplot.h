@@ -29,6 +29,7 @@ public:
     const o_isol_catcher setup;
     double entryEnergy_MeVu = 0;          // at the target
     double crossSection_mb = 0;
+    bool modelWasStopped = false;         // by the user, before it had the cross section
     double catcherFront_mm = 0;
     double xLow = 0, xHigh = 0, yLow = 0, yHigh = 0;    // where the points lie
     std::optional<distribution2> zMap;    // drawn z against the true one, for a plot that draws thin layers thicker

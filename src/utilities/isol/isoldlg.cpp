@@ -158,11 +158,14 @@ void TIsolCatcherDlg::CmFragment()
 
 void TIsolCatcherDlg::CmCalculate()
 {
-    if (const std::string obstacle = FindCatcherObstacle(setup); !obstacle.empty()) {
-        user.Show(Box::Error, obstacle, "CATCHER utility");
-        return;
-    }
+    const auto refuse = [this](const std::string& reason) { user.Show(Box::Error, reason, "CATCHER utility"); };
+    if (const std::string obstacle = FindCatcherObstacle(setup); !obstacle.empty()) return refuse(obstacle);
     auto source = std::make_unique<CatcherSource>(setup);
+    if (source->run.modelWasStopped) return;
+    if (setup.place != o_isol_catcher::ProjectileStop && setup.crossSectionSource == o_isol_catcher::Models &&
+        !(source->run.crossSection_mb > 0))
+        return refuse(Format("The built-in cross section of %s is 0.\nCheck the product, the reaction and the energy.",
+                             Trim(setup.fragment.GetName()).c_str()));
     Plot plot = source->MakePlot();
     ShowPlot(Here(), std::move(plot), std::move(source))->GetRun().Start();
 }

@@ -1,6 +1,10 @@
 #include "beamline/blocks/block_compound.h"
 #include "nucdata/matter/range.h"
+#include "nucdata/matter/stopping.h"
+#include "reactions/epax.h"
+#include "reactions/modelcrosssections.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 #include "utilities/isol/isoldlg.h"
 #include "utilities/isol/isolfiles.h"
 #include "utilities/isol/isolrun.h"
@@ -67,6 +71,44 @@ TEST_F(Isol, BuiltInCrossSectionGivesTheProductionOfTheEngine)
         EXPECT_NEAR(Run(2000)->run.rate_pps / CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps)), 1,
                     0.03);
     }
+}
+
+TEST_F(Isol, TargetBehindTheRangeChangesNoFusionRate)
+{
+    setup.projectile = Cproj(18, 22, 18, 5, 1, IntensityUnit::pnA);    // below the barrier behind 10 mg/cm2 of tin
+    setup.fragment = Celement(68, 88);
+    setup.reaction = o_isol_catcher::Fusion;
+    setup.place = o_isol_catcher::ReactionPlace;
+    setup.target = Compound(50, 15, ThicknessUnit::MgCm2);
+    const double passing_pps = Run(500)->run.rate_pps;
+    setup.target.SetThickness(2, ThicknessUnit::Mm);
+    EXPECT_NEAR(Run(500)->run.rate_pps / passing_pps, 1, 0.03);
+}
+
+TEST_F(Isol, NarrowResonanceGivesItsArea)
+{
+    ASSERT_EQ(Load("1 0\n30 0\n30.1 100\n30.2 0\n50 0"), 1);    // 10 mb x MeV/u
+    setup.crossSectionSource = o_isol_catcher::ExcitationFile;
+    setup.place = o_isol_catcher::ReactionPlace;
+    const double gcm2PerMeVu = 0.001 * 7.014 / GetStoppingPower(setup.projectile, setup.target, 30.1);
+    EXPECT_NEAR(Run(500)->run.rate_pps / (6.2415e9 * 10e-27 * gcm2PerMeVu * 6.022e23 / 9.012), 1, 0.04);
+}
+
+TEST_F(Isol, ModelRunAsksNothingAndAProductThatIsNotMadeIsRefused)
+{
+    const auto question = [](User&, const Celement&, AblationRange&) {
+        ADD_FAILURE() << "asked";
+        return AblationRange::Answer::Cancel;
+    };
+    const Temporarily<AblationRange> range(AblationRangeSettings(), {.question = question});
+    SetCrossSectionOwner(&user);
+    Write(Paths().catcherFile, "[fragment]\nZ=10\nN=12\n[options]\nreaction=1");    // from 7Li and Be
+    D dialog(host);
+    Press(dialog, D::Calculate);
+    SetCrossSectionOwner(nullptr);
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_TRUE(user.heard[0].starts_with("The built-in cross section of 22Ne is 0."));
+    EXPECT_TRUE(GraphsOf(dialog).empty());
 }
 
 TEST_F(Isol, BeamStopsAtItsRangeInTheSchemeAsDrawn)

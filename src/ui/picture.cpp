@@ -151,7 +151,9 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
         } else if (auto* table = qobject_cast<const QTreeWidget*>(control)) {
             DrawTable(painter, place.topLeft(), *table);
         } else if (const QString text = TextOf(control); !text.isEmpty()) {
-            painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, text.left(longest));
+            QStringList lines = text.split('\n');
+            for (QString& line : lines) line.truncate(longest);
+            painter.drawText(place, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip, lines.join('\n'));
             all |= place;
         }
     }

@@ -71,6 +71,6 @@ std::string GetChargeModelWarning(double energy_MeVu)
     if (energy_MeVu < lowest)
         return Format("Charge-state model %d holds only above %g MeV/u;\nmodel 5 is for slow ions", model, lowest);
     if (energy_MeVu > highest)
-        return Format("Charge-state model %d holds only below %g MeV/u;\nthis residue is faster", model, highest);
+        return Format("Charge-state model %d holds only below %g MeV/u;\nthis ion is faster", model, highest);
     return "";
 }

@@ -1,6 +1,6 @@
 #include "utilities/calibration/aokdlg.h"
 
-#include "beamline/block.h"
+#include "beamline/blocks/block_optic.h"
 #include "platform/text.h"
 #include "ui/picture.h"
 #include "ui/windowtools.h"
@@ -50,7 +50,7 @@ T_AOK_DLG::T_AOK_DLG(Host host) : Dialog(host, "Calculation of angle on the KOVA
             QDialogButtonBox::Close);
     SetText(Cancel, "Quit");
     NoDefaultButton(this);
-    SetNumber(Brho, "%.4f", FindFirstTuned() ? GetFirstTunedSetting() : 1);
+    SetNumber(Brho, "%.4f", FindFirstTuned() ? FindFirstTuned()->GetBrho() : 1);
     SetNumber(Angle, "%.4f", 0);
     for (int id : {Brho, Angle}) On(id, &T_AOK_DLG::Recalculate);
     Recalculate();

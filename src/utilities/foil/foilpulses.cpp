@@ -87,16 +87,16 @@ private:
             if (!(damping * linear_s >= 1)) h = std::min(h, linear_s);    // else it never gets that far
 
             double heating, loss;
-            for (;; h *= 0.9 * MostLoss * m / std::abs(loss)) {
+            for (;; h *= 0.9 * MostLoss * m / loss) {
                 const double x = damping * h, reached = x > 1e-4 ? -std::expm1(-x) / x : 1 - x / 2;
                 heating = rate * h * reached;
                 const double meanHeating = x > 1e-4 ? rate * h * (1 - reached) / x : heating / 2;
-                loss = -SublimationRate1(s, T + meanHeating) * h;
-                if (!(std::abs(loss) > MostLoss * m)) break;
+                loss = std::max(-SublimationRate1(s, T + meanHeating), 0.0) * h;
+                if (!(loss > MostLoss * m)) break;
             }
             if (lifetime < 0 && m - loss < m0 / 2) lifetime = time + h * (m - m0 / 2) / loss;
             T = std::max(T + heating, s.InitialTemperature);
-            m -= std::max(loss, 0.0);
+            m -= loss;
             time += h;
             length_s = h > 0 ? length_s - h : 0;
         }

@@ -99,6 +99,7 @@ void TMSP144Dlg::ChooseDetector()
 void TMSP144Dlg::OpenFocalScale()
 {
     if (!TMSP_det_Dlg(Here(), values[Distance]).exec()) return;
+    MarkChanged(MspOptions);    // however the window is closed
     SetValue(Given + int(Distance), "%.3f", values[Distance]);
     Recalculate();
 }

@@ -82,9 +82,9 @@ IonFigures::IonFigures(const IonAndMatter& given, double E)
     const double behind = inputs[IonInput::EnergyBehind], thickness = layer.GetEntry3();
     loss_MeV = Mass(given) * (E - behind);
     bareBrho_Tm = BrhoFromEnergy(behind, Mass(given), ion.GetZ());
-    energyStraggling_MeVu = GetEnergyStraggling(ion, E, layer, thickness);
+    energyStraggling_MeVu = behind > 0 ? GetEnergyStraggling(ion, E, layer, thickness) : 0;
     // The formula of the angle is that of a thin layer, at one energy; the lateral spread follows the slowing ion itself.
-    angularStraggling_mrad = GetAngularStraggling(ion, (E + behind) / 2, layer, thickness);
+    if (behind > 0) angularStraggling_mrad = GetAngularStraggling(ion, (E + behind) / 2, layer, thickness);
     lateralSpread_um = 1000 * GetLateralStraggling(ion, E, layer, thickness);
     rangeStraggling_mgcm2 = GetRangeStraggling(ion, E, rangeMaterial);
     if (HasValue(rest_MeVu) && rest_MeVu <= E) restThickness_mgcm2 = Range(given, E) - Range(given, rest_MeVu);

@@ -5,6 +5,7 @@
 #include "experiment/windowsettings.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "reactions/fusion/fusionenergies.h"
 #include "ui/icons.h"
 #include "ui/picture.h"
 #include "ui/windowtools.h"
@@ -39,7 +40,8 @@ TPhysCalculDlg::TPhysCalculDlg(Host host)
         methods << Row{name, Label(Method + int(methods.size()))};
     QWidget* equilibrium = Add(EquilibriumGroup, Group("", {ResultRow(EquilibriumThickness, "Thickness", "mg/cm2"),
                                                             ResultRow(MeanCharge, "Charge State <Q>", ""),
-                                                            ResultRow(ChargeWidth, "dQ (sigma)", "")}));
+                                                            ResultRow(ChargeWidth, "dQ (sigma)", ""),
+                                                            {Label(ChargeWarning)}}));
     Arrange({{Rows({{NucleusBox("Ion")}, {Group("Kinematics", kinematics)}}),
               Rows({{RangeBox(), LayerBox()}, {Group("Calculation method of", methods), equilibrium}, {BlockTable()}})}},
             QDialogButtonBox::Close | QDialogButtonBox::Help);
@@ -194,6 +196,8 @@ void TPhysCalculDlg::ShowMatter(const IonFigures& figures)
     SetText(EquilibriumGroup, "Equilibrium values for material \"" + given.layer.GetTitle(-1) + "\"");
     SetValue(MeanCharge, "%.2f", figures.meanCharge);
     SetValue(ChargeWidth, "%.2f", figures.chargeWidth);
+    const std::string warning = GetChargeModelWarning(figures.inputs[IonInput::Energy]);
+    SetText(ChargeWarning, warning.empty() ? "\n" : warning);    // its two lines keep their place
     SetValue(EquilibriumThickness, "%.5g", figures.equilibriumThickness_mgcm2);
     if (figures.equilibriumThickness_mgcm2 == 0) SetText(EquilibriumThickness, "***");
 }

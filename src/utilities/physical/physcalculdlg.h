@@ -12,7 +12,7 @@ public:
         RangeButton = 160, RangeMaterial, LayerButton, LayerMaterial, RestEnergy, IonMass, EquilibriumGroup, BlockList, Print,
         Loss = 170, EnergyStraggling, AngularStraggling, LateralSpread, BareBrho, EquilibriumThickness, MeanCharge, ChargeWidth,
         RangeStraggling = 180, RestThickness = 182,             // by mass, + 1 by length; + 10 their units
-        Method = 200
+        Method = 200, ChargeWarning = 210
     };
     static inline double LastBrho = 1;
 

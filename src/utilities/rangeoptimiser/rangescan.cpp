@@ -63,10 +63,8 @@ DegraderFigures CalcDegraderFigures(const GasCellLine& line)
     const Compound& gas = line.stopper->material;
     double energy_MeVu = GetEnergyAfterLayer(fragment, 1e-8, gas, -gas.GetEntry3() / 2);
     for (const BLOCK* block = line.stopper->GetPrevEnabled(); block != line.degrader; block = block->GetPrevEnabled())
-        if (block->IsMaterialBlock()) {
-            const Compound& layer = static_cast<const BLOCK_Compound*>(block)->material;
-            energy_MeVu = GetEnergyAfterLayer(fragment, energy_MeVu, layer, -layer.GetEntry3());
-        }
+        if (const Compound* layer = LayerOf(*block))
+            energy_MeVu = GetEnergyAfterLayer(fragment, energy_MeVu, *layer, -layer->GetEntry3());
     if (const double left = rangeOf(energy_MeVu); left != 0) figures.backward = figures.fullStop - left;
     return figures;
 }

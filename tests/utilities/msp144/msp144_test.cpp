@@ -1,3 +1,4 @@
+#include "experiment/changes.h"
 #include "experiment/windowsettings.h"
 #include "utilities/msp144/msp144.h"
 #include "utilities/msp144/mspdlg.h"
@@ -30,6 +31,7 @@ TEST_F(Msp144, DialogAndItsScale)
     using D = TMSP144Dlg;
     using S = TMSP_det_Dlg;
     WindowOptions().mspFocalScale = {};
+    ChangedOptions() = {};
     D dialog(host);
     EXPECT_EQ(dialog.Text(D::Channel), "905.3");
     EXPECT_EQ(dialog.Text(D::Given + int(D::Field)), "");    // 140 MeV/u are too many
@@ -47,6 +49,7 @@ TEST_F(Msp144, DialogAndItsScale)
         });
         Press(dialog, D::Scale);
     }
+    EXPECT_TRUE(ChangedOptions().first >> 11 & 1) << "the options file gets the scale";
     EXPECT_EQ(dialog.Text(D::Given + int(D::Distance)), "3.23");
     EXPECT_TRUE(dialog.Control(D::Warning)->isVisibleTo(&dialog));
     Press(dialog, D::Quit);

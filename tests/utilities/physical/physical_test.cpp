@@ -112,6 +112,19 @@ TEST_F(PhysicalCalculator, TheStackTakesAllOfAnIonThatStops)
     EXPECT_EQ(Shown(dialog, IonInput::Beta), 0.1);
 }
 
+TEST_F(PhysicalCalculator, SlowIonIsWarnedOfAndHasNoSpreadOnceItStops)
+{
+    AddSilicon(500);
+    Options().chargeModel = 0;
+    P dialog(host);
+    Enter(dialog, IonInput::Energy, "100");
+    EXPECT_GT(dialog.Number(P::EnergyStraggling) * dialog.Number(P::AngularStraggling), 0);
+    EXPECT_EQ(dialog.Text(P::ChargeWarning), "\n");
+    Enter(dialog, IonInput::Energy, "2");
+    EXPECT_EQ(dialog.Text(P::EnergyStraggling) + "|" + dialog.Text(P::AngularStraggling), "0|");
+    EXPECT_TRUE(dialog.Text(P::ChargeWarning).starts_with("Charge-state model 0 holds only above 15 MeV/u"));
+}
+
 TEST_F(PhysicalCalculator, GoodiesFollowTheLine)
 {
     BLOCK_Compound& start = AddSilicon(1, FindBlockOfKind(BlockKind::Wedge, 1));

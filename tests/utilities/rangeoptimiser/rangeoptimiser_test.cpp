@@ -87,7 +87,9 @@ TEST_F(GasCell, DialogRefusesSteepAnglesAndAStopperUpstream)
     Press(dialog, D::Calculate);
     EXPECT_EQ(user.heard,
               std::vector<std::string>{"The angle should be\nless than 80 degrees! | \"KOVA++\" -  Attention!"});
+    EXPECT_FALSE(Experiment().isModified);
     Pick(dialog, D::Degrader, 1);
+    EXPECT_TRUE(Experiment().isModified) << "the document keeps the choice";
     EXPECT_EQ(Settings().plots.roTilting, "M2");
     EXPECT_EQ(Settings().plots.roStopper, "??");
     EXPECT_EQ(dialog.Text(D::Backward), "N/A");

@@ -20,6 +20,7 @@ constexpr int LastDipole = 2;    // in the list of blocks
 struct DegraderDialogs : MaterialDialogs {
     DegraderDialogs()
     {
+        Wedge().SetTargetBlock(nullptr);    // as in a new wedge
         data.FindUpstreamSlitLimits();
         // As the main window asks for the files.
         for (int id : {19025, 19026, 19037, 19038})

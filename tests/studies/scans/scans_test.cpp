@@ -139,7 +139,7 @@ TEST_F(Scans, OptimumTargetKeepsTheDefect)
     OpenExample("kr86_fusion.kpp");
     EnsureMainMechanismEnabled();
     Compound& target = Blocks().Target().material;
-    ASSERT_GT(target.GetThicknessError3(), 0.1);
+    target.SetDefect(0.5, true);    // more than the first point of the scan is thick
     const ScanTable table = FindOptimumTarget({SettingFragment()}, monitor).table;
     target.SetThickness(table.x[2], ThicknessUnit::MgCm2);
     TuneForSettingFragment();
@@ -247,8 +247,7 @@ TEST_F(Scans, SecondaryReactionsAddToTheRateOfAThickTarget)
 TEST_F(Scans, ACellOfTargetAndWedgeIsTheLineSetByHand)
 {
     BLOCK_Wedge& wedge = *FindWedge(0);
-    wedge.aim = ProfileAim::Achromatic;
-    wedge.SetTargetBlock(FindLastTuned());
+    ASSERT_EQ(wedge.FindTargetBlock(), FindLastTuned());
     const double slope = wedge.GetAngle() / wedge.GetThickness();
     TWOptimizationSettings settings{
         .firstMin = 400, .firstMax = 800, .T_N = 2, .widthMin = 100, .widthMax = 500, .W_N = 3, .dP = 1, .dN = 2};
@@ -270,6 +269,20 @@ TEST_F(Scans, ACellOfTargetAndWedgeIsTheLineSetByHand)
     EXPECT_NEAR(scan.grids[Combined].values[best], 1 + 1.1 * scan.GetRelativePurity(best), 1e-12);
     EXPECT_NE(scan.MakeLog().find(Format("\n4\t8.000e+02 \t3.000e+02 \t%.3e \t", rate_pps)), std::string::npos);
     EXPECT_EQ(scan.MakePlot(Product).title, "Target & Wedge plot: log10(I)*P");
+}
+
+TEST_F(Scans, AThinCellOfTheGridLeavesTheLaterOnesTheirDefects)
+{
+    BLOCK_Wedge& wedge = *FindWedge(0);
+    const double target_mgcm2 = Target().GetEntry3(), wedge_mgcm2 = wedge.GetThickness(), even_pps = FreshRate();
+    Target().SetDefect(500, true);    // 92 mg/cm2
+    wedge.material.SetDefect(60, true);    // 16 mg/cm2
+    const double uneven_pps = RateWithTarget(target_mgcm2);
+    ASSERT_LT(uneven_pps, 0.9 * even_pps);
+    const TWOptimizationSettings settings{.firstMin = 50, .firstMax = target_mgcm2, .T_N = 2,
+                                          .widthMin = 10, .widthMax = wedge_mgcm2,  .W_N = 2, .dP = 0, .dN = 0};
+    const TargetWedgeScan scan = ScanTargetAndWedge(sulphur, settings, {}, monitor);
+    EXPECT_NEAR(scan.grids[TargetWedgeScan::Intensity].values[3] / uneven_pps, 1, 1e-6);
 }
 
 TEST_F(Scans, TwoWedgesAroundAKeptMagnet)

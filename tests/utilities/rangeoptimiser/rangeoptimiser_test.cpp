@@ -48,6 +48,23 @@ TEST_F(GasCell, BestThicknessAndBestAngleAreTheBackwardOnes)
     }
 }
 
+TEST_F(GasCell, AScanFromAThinDegraderKeepsItsDefect)
+{
+    Compound& degrader = line.degrader->material;
+    degrader.SetUnit(ThicknessUnit::Micron);
+    const double best_um = CalcDegraderFigures(line).backward;
+    const auto stoppedAtBest = [&](double from_um) {
+        settings = {.steps = 2};
+        settings.varyAngle = 0, settings.thicknessMin = from_um, settings.thicknessMax = best_um;
+        return CurvesOf(*Scan1D(line, settings, monitor))[0].y.back();
+    };
+    const double even = stoppedAtBest(0.9 * best_um);
+    degrader.SetDefect(0.05 * best_um, true);
+    const double uneven = stoppedAtBest(0.9 * best_um);
+    EXPECT_LT(uneven, 0.7 * even);
+    EXPECT_NEAR(stoppedAtBest(0.01 * best_um) / uneven, 1, 1e-9);
+}
+
 TEST_F(GasCell, MonochromaticWedgeStopsMost)
 {
     const double angle = line.degrader->material.GetAngle(), wedge = line.wedge->GetAngle();

@@ -130,6 +130,9 @@ void TMainWindow::RefreshAll()
 void TMainWindow::ShowExperiment()
 {
     ++SetupRevision();
+    // What was kept for a similar beam and target would pass for this one's.
+    transmission.ForgetModelRuns();
+    SecondaryReactionMemory().Clear();
     CurrentNucleus().Assign(SettingFragment());
     productionTargets = GetChargeChangeIndex(nullptr);
     RecalculateOptics();

@@ -4,6 +4,7 @@
 #include "nucdata/constants.h"
 #include "nucdata/decay/fissionbarrier.h"
 #include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/numericutilities.h"
 #include "platform/novalue.h"
@@ -132,6 +133,14 @@ double AdiabaticityParameter(double energy_MeV, const Celement& projectile, cons
                              double beamEnergy_MeVu)
 {
     return PhotonSource(projectile, MainNucleus(target), beamEnergy_MeVu).Adiabaticity(energy_MeV);
+}
+
+double GetMeanBeamEnergyInTarget()
+{
+    const Cproj& beam = Projectile();
+    const Compound& target = TargetMaterial();
+    const double way_mgcm2 = std::min(target.GetEntry3(), GetRange(beam, beam.energy_MeVu, target));
+    return GetEnergyAfterLayer(beam, beam.energy_MeVu, target, way_mgcm2 / 2);
 }
 
 int CountEMIntervals(double low_MeV, double high_MeV)

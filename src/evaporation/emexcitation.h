@@ -22,6 +22,10 @@ double VirtualPhotonNumber(double energy_MeV, const Celement& projectile, const 
 double AdiabaticityParameter(double energy_MeV, const Celement& projectile, const Compound& target,
                              double beamEnergy_MeVu);
 
+// Of the beam of the experiment half way through the target, or half way to where it stops in it. The cross sections
+// grow almost evenly with the energy, so theirs at this one stand for the whole way.
+double GetMeanBeamEnergyInTarget();
+
 // The giant resonances are a few MeV wide, and fission sets in within one: wider steps miss them.
 constexpr double LargestEMStep_MeV = 0.5;
 int CountEMIntervals(double low_MeV, double high_MeV);    // an even number of such steps

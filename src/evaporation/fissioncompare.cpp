@@ -33,6 +33,7 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
     present.thickness_mgcm2 = present.target.GetEntry3();
     present.energy_MeVu = withEnergy ? Projectile().energy_MeVu : -1;
     present.mechanism = options.mechanism;
+    present.energyLossMethod = options.energyLossMethod;
     if (nucleus) {
         present.nucleusCode = nucleus->GetCode();
         present.crossSection_mb = nucleus->crossSection_mb;
@@ -71,7 +72,7 @@ bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
     return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&
            IsWithin(now.thickness_mgcm2, old.thickness_mgcm2, 0.84, 1.16) &&
            (old.energy_MeVu < 0 || now.energy_MeVu < 0 || IsWithin(now.energy_MeVu, old.energy_MeVu, 0.9, 1.1)) &&
-           old.mechanism == now.mechanism &&
+           old.mechanism == now.mechanism && old.energyLossMethod == now.energyLossMethod &&
            (now.nucleusCode == 0 || (old.nucleusCode == now.nucleusCode && old.crossSection_mb == now.crossSection_mb &&
                                      old.excitation_MeV == now.excitation_MeV && old.width_MeV == now.width_MeV)) &&
            old.oddEven == now.oddEven && old.postScission == now.postScission &&
@@ -105,6 +106,17 @@ CachedFission& FissionYieldModels(int mechanism)
     return models[std::clamp(mechanism - Mechanism::FusionFission, 0, 4)];
 }
 
+FissionCS* GetKeptFissionYields()
+{
+    const int mechanism = Options().mechanism;
+    if (mechanism < Mechanism::FusionFission || mechanism > Mechanism::AbrasionFissionHigh) return nullptr;
+    const FissileNucleus* region = nullptr;
+    if (Mechanism::IsAbrasionFission(mechanism))
+        region = &AbrasionFissionRegions().nuclei[mechanism - Mechanism::AbrasionFissionLow];
+    CachedFission& kept = FissionYieldModels(mechanism);
+    return kept.yields && kept.settings.IsUpToDate(region) ? kept.yields.get() : nullptr;
+}
+
 bool BuildCoulombFissionCS(CachedFission& model, double excitation_MeV, double crossSection_mb, RunMonitor* monitor)
 {
     model.yields.reset();
@@ -114,7 +126,7 @@ bool BuildCoulombFissionCS(CachedFission& model, double excitation_MeV, double c
     }
     if (excitation_MeV <= 0 || crossSection_mb <= 0) {
         distribution function(0, 1, 32, "Excit", "MeV");
-        if (!RunEMExcitationFission(function, Projectile().energy_MeVu, 60, monitor)) return false;
+        if (!RunEMExcitationFission(function, GetMeanBeamEnergyInTarget(), 60, monitor)) return false;
         if (crossSection_mb <= 0) crossSection_mb = function.Integral();
         if (excitation_MeV <= 0) excitation_MeV = std::max(function.GetMean(), 0.0);
     }

@@ -22,7 +22,7 @@ private:
         int projectileA = 0, projectileZ = 0;
         Compound target;
         double thickness_mgcm2 = 0, energy_MeVu = -1;
-        int mechanism = 0, nucleusCode = 0;
+        int mechanism = 0, energyLossMethod = 0, nucleusCode = 0;
         double crossSection_mb = 0, excitation_MeV = 0, width_MeV = 0;    // of the nucleus
         int oddEven = 0, postScission = 0, functionPoints = 0, txeMethod = 0, barrierMode = 0;
         double suppression = 0, f = 0, sigma_MeV = 0, barrierFactor = 0;
@@ -47,6 +47,7 @@ struct CachedFission {
     FissionCompare settings;
 };
 CachedFission& FissionYieldModels(int mechanism);
+FissionCS* GetKeptFissionYields();    // those of the present mechanism; null unless they are up to date
 
 // Makes the yields of Coulomb fission, and of an abrasion-fission region (0 to 2), of the beam on the target. An
 // excitation energy and cross section above 0 replace the calculated ones. False when stopped; then there are no yields.

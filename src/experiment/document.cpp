@@ -253,9 +253,13 @@ void FissionKeys(KeyExchange& file, StoredOptions& stored)
     OptionKeys(file, OptionsOf({"Fission", "CoulombFission", "FisCS_suppression"}), stored);
     file.Section("abrasion_fission");
     OptionKeys(file, OptionsOf({"AbrasionFission"}), stored);
+    // Under other mechanisms the regions may still be those of an earlier beam, which the file does not name.
+    AF_FissileRegion written = AbrasionFissionRegions();
+    written.CheckBeamState(true);
+    AF_FissileRegion& regions = file.IsReading() ? AbrasionFissionRegions() : written;
     for (int region = 0; region < 3; ++region) {
         // A nucleus set by hand must survive: nucleus, cross section, excitation energy, its width, still the default.
-        AF_FissileNucleus& nucleus = AbrasionFissionRegions().nuclei[region];
+        AF_FissileNucleus& nucleus = regions.nuclei[region];
         const std::string key = Format("AF_nucleus%d", region);
         const auto text = file.Line(key.c_str(),
                                     NucleusText(nucleus) + Format(",%.4g,%.4g,%.4g,%d", nucleus.crossSection_mb,
@@ -269,10 +273,10 @@ void FissionKeys(KeyExchange& file, StoredOptions& stored)
         constexpr Limits Excitation{0, 1e5};
         file.Complain(key.c_str(), TakeValues(text->substr(comma), {{crossSection, NotNegative}, {energy, Excitation},
                                                                     {width, Excitation}, isDefault}));
-        nucleus.SetParameters(*read, crossSection, energy, width);
-        nucleus.isDefault = isDefault != 0;
+        if (isDefault) nucleus = AF_FissileNucleus(region, Projectile());
+        else nucleus.SetParameters(*read, crossSection, energy, width);
     }
-    if (file.IsReading()) AbrasionFissionRegions().beam.SetFromBeam();
+    regions.beam.SetFromBeam();
 }
 
 void EvaporationKeys(KeyExchange& file, StoredOptions& stored)
@@ -388,6 +392,7 @@ void ExperimentKeys(KeyExchange& file, FilePart part, StoredOptions& stored)
     OptionKeys(file, epax, stored);
     file.Section("fusion");
     OptionKeys(file, OptionsOf({"Fusion"}), stored);
+    if (file.IsReading()) AbrasionFissionRegions().SetDefaults();    // nothing stays of the former document
     FissionKeys(file, stored);
     EvaporationKeys(file, stored);
     SecondaryKeys(file, stored);

@@ -24,6 +24,7 @@ bool IsMechanismEnabled(unsigned code) { return (Options().MechanismMask & Bit(c
 void EnsureMainMechanismEnabled()
 {
     if (!IsMechanismEnabled(Options().mechanism)) ResetMechanismMask();
+    EnableAbrasionFission(IsAbrasionFissionEnabled());    // a file may have brought other regions
 }
 
 bool IsAbrasionFissionEnabled()
@@ -42,9 +43,11 @@ int CountEnabledMechanisms()
 
 void EnableAbrasionFission(bool enabled)
 {
-    for (int region = 0; region < 3; ++region)
-        if (enabled && (Options().HML_show >> region & 1)) EnableMechanism(AbrasionFissionLow + region);
-        else DisableMechanism(AbrasionFissionLow + region);
+    for (int code = AbrasionFissionLow; code <= AbrasionFissionHigh; ++code) {
+        const bool wanted = code == Options().mechanism || (Options().HML_show >> (code - AbrasionFissionLow) & 1);
+        if (enabled && wanted) EnableMechanism(code);
+        else DisableMechanism(code);
+    }
 }
 
 void SaveMechanismMask() { MechanismMaskBackup() = Options().MechanismMask; }

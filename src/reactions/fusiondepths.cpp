@@ -6,8 +6,6 @@
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
 #include "nucdata/targetmaterial.h"
-#include "numerics/distribution/distribution2.h"
-#include "platform/novalue.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/reactionnew.h"
 
@@ -50,23 +48,4 @@ void CalcFusionAtTargetDepths(const FusionSetup& setup, std::array<FusionDepth, 
         row.residueEnergy_MeVu = after;
         row.residueCharge = CalcChargeStateDistribution(residue, after, stripperThickness > 0 ? stripper : target);
     }
-}
-
-double GetTargetDepthAverage(int mode)
-{
-    distribution2 curve(0, 1, 2);
-    double sum = 0, largest = 0;
-    for (int i = 0; i < 3; ++i) {
-        const FusionDepth& row = FusionDepthTable()[i];
-        const double value = mode % 10 == 0 ? row.fusion_mb : mode % 10 == 1 ? row.fission_mb : row.breakup_mb;
-        curve.SetXY(i, row.excitation_MeV, value);
-        if (HasValue(value)) sum += value;
-        if (value > largest) largest = value;
-    }
-    if (!(sum > 0)) return 0;
-    curve.ReverseIfDescending();
-    curve.UpdateLimits();
-    // Over the excitation energy, which falls nearly evenly with the depth.
-    if (curve.GetHighEdge() - curve.GetLowEdge() < 0.02) return mode < 10 ? largest : FusionDepthTable()[1].excitation_MeV;
-    return mode < 10 ? curve.GetAverageValue() : curve.GetMean();
 }

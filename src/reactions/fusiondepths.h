@@ -38,7 +38,3 @@ void CalcFusionAtTargetDepths(const FusionSetup& setup, std::array<FusionDepth, 
 // Of the experiment. Every reader calculates it first.
 std::array<FusionDepth, 3>& FusionDepthTable();
 void CalcFusionAtTargetDepths();
-
-// Average over the target: 0 fusion, 1 fission after it, 2 break-up cross section (mb); 10, 11, 12: the excitation
-// energy (MeV) weighted with it. 0 where nothing reacts.
-double GetTargetDepthAverage(int mode);

@@ -1,6 +1,8 @@
 #include "reactions/modelcrosssections.h"
 
 #include <algorithm>
+#include <tuple>
+#include <utility>
 
 #include "evaporation/abrasionablation.h"
 #include "evaporation/compoundevaporation.h"
@@ -14,6 +16,7 @@
 #include "platform/options.h"
 #include "platform/user.h"
 #include "reactions/fusion/compoundnuclei.h"
+#include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
 
 AblationRange& AblationRangeSettings()
@@ -96,7 +99,7 @@ bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* moni
 {
     const Compound& target = TargetMaterial();
     FusionCompound().Set(Projectile(), target);
-    if (!DecayCompoundAtTargetDepths(monitor)) return false;
+    if (!DecayCompoundOverTarget(monitor)) return false;
     yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
     yields->SetExcitationEnergy(GetTargetDepthAverage(11));
     yields->SetCrossSection(target.GetComponentFraction(target.GetMainIngredient()) * GetTargetDepthAverage(1));
@@ -114,14 +117,11 @@ double AbrasionAblationCrossSection(User* owner, int z, int a)
 double FusionResidueCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
-    static double thickness_mgcm2 = 0;
-    static FusionOptions options;
-    // The energies of the compound nuclei follow the thickness, their number the fusion model.
-    const FusionOptions& present = Options();
-    const double presentThickness = TargetMaterial().GetEntry3();
-    if (thickness_mgcm2 != presentThickness || !(options == present)) FusionEvaporationRun().run.reset();
-    thickness_mgcm2 = presentThickness;
-    options = present;
+    // The energies of the compound nuclei follow the thickness and the stopping powers, their number the fusion model.
+    using Inputs = std::tuple<double, int, FusionOptions>;
+    static Inputs ofRun;
+    const Inputs present(TargetMaterial().GetEntry3(), Options().energyLossMethod, Options());
+    if (std::exchange(ofRun, present) != present) FusionEvaporationRun().run.reset();
     return GetFromRun(FusionEvaporationRun(), lowestZ, owner, z, a, "Evaporation after fusion", &MakeFusionEvaporation);
 }
 

@@ -161,8 +161,6 @@ FusionBarrier ReactionNew::BarrierForL(double l, bool searchRadius) const
     return {potential.Total(rInt, l), rInt, true};
 }
 
-double ReactionNew::GetBarrierTransmission(double l) const { return GetTransmission(potential.Barrier(l).height_MeV); }
-
 double ReactionNew::GetMeanTransmission(int l) const
 {
     while (std::ssize(barrierHeights) <= l)

@@ -41,8 +41,7 @@ public:
     double TotalPotential(double r, double l) const { return potential.Total(r, l); }
     double OuterTurningPoint(double energy_MeV, double l) const { return potential.OuterTurningPoint(energy_MeV, l); }
 
-    double GetBarrierTransmission(double l) const;      // T(L): chance to pass the barrier
-    double GetMeanTransmission(int l) const;            // the same over the spread of barriers that capture has
+    double GetMeanTransmission(int l) const;            // T(L): chance to pass the barrier, over the spread of barriers
     double PartialWaveTransmission(double l) const;     // P_CN(L): chance that a compound nucleus forms then
     double GetPartialWaveArea(double l) const;          // mb
     double SymmetricSplitBarrier() const;               // Coulomb barrier of two halves of the compound nucleus

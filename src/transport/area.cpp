@@ -64,7 +64,6 @@ bool CalcCurrentNucleus(RunMonitor& monitor)
 bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
 {
     Base_SR& memory = SecondaryReactionMemory();
-    memory.Refresh();
     const Cproj& beam = Projectile();
     for (int Z = lowest.GetZ(); Z <= std::min(highest.GetZ(), beam.GetZ()); ++Z)
         for (int N = lowest.GetN(); N <= std::min(highest.GetN(), beam.GetN()); ++N) {
@@ -97,6 +96,7 @@ bool AreSecondaryReactionsPossible()
 bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor, const AreaHooks& hooks)
 {
     const Compound& target = Blocks().Target().material;
+    SecondaryReactionMemory().Refresh();    // a further mechanism reads it also where the main one has none
     if (!AreSecondaryReactionsPossible() || !Options().SecondaryReactions || !(target.GetEntry3() > 0)) return true;
     if (KnowsSecondaryReactions(highest, lowest)) return true;
     if (!hooks.chooseRange(lowest)) return false;

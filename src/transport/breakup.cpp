@@ -25,9 +25,9 @@ FoundYields FindFissionYields(const Celement& fragment)
 {
     if (Options().mechanism == Mechanism::TwoBody) return {};
     CachedFission& model = FissionYieldModels(Options().mechanism);
-    if (!model.yields || !model.settings.IsUpToDate()) CrossSections().CrossSection(fragment.GetZ(), fragment.GetA());
+    if (!GetKeptFissionYields()) CrossSections().CrossSection(fragment.GetZ(), fragment.GetA());
     if (!model.yields) return {nullptr, FoundYields::NoModel};
-    if (!model.settings.IsUpToDate()) return {nullptr, FoundYields::OutOfDate};
+    if (!GetKeptFissionYields()) return {nullptr, FoundYields::OutOfDate};
     return {model.yields.get()};
 }
 

@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
 
 namespace {

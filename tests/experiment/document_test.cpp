@@ -424,6 +424,7 @@ TEST_F(Documents, FissionSettingsOfAnotherDocument)
     MakeEventfulExperiment();
     Options().Fis_f = 0.01;
     Settings().evaporation.holeDepth = 33;
+    AbrasionFissionRegions().SetDefaults();    // for the new beam
     AbrasionFissionRegions().nuclei[1].SetParameters(Celement(90, 140), 500, 60, 7);
     const std::string path = folder + "/files/a.kpp";
     ASSERT_EQ(WriteDocumentFile(path, FilePart::Document), "");

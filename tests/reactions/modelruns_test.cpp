@@ -8,6 +8,8 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/reglage.h"
 #include "reactions/epax.h"
+#include "nucdata/matter/range.h"
+#include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
 #include "scripteduser.h"
 
@@ -110,6 +112,33 @@ TEST_F(ModelRuns, FusionFission)
     SetTarget(1, 1, 1);
     CrossSections().CrossSection(50, 132);
     EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
+}
+
+// The fissions in a target are those of its thin layers together, also where the beam is too slow in most of them.
+TEST_F(ModelRuns, FusionFissionOfAThickTargetIsThatOfItsLayers)
+{
+    const struct { int Z, N; double energy_MeVu; int targetZ, targetA; double thickness_mgcm2; } cases[] = {
+        {92, 146, 7, 6, 12, 13}, {8, 8, 6, 82, 208, 40}, {8, 8, 8, 74, 184, 30}};
+    Options().mechanism = Mechanism::FusionFission;
+    for (const auto& c : cases) {
+        const auto getFission = [&](double energy_MeVu, double thickness_mgcm2) {
+            SetBeam(c.Z, c.N, energy_MeVu);
+            SetTarget(c.targetZ, c.targetA, thickness_mgcm2);
+            DecayCompoundOverTarget(nullptr);
+            return GetTargetDepthAverage(1);
+        };
+        constexpr int Layers = 60;
+        const double whole_mb = getFission(c.energy_MeVu, c.thickness_mgcm2);
+        CrossSections().CrossSection(42, 100);
+        EXPECT_EQ(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection(), whole_mb);
+        double mean_mb = 0;
+        for (int i = 0; i < Layers; ++i) {
+            const double depth = (i + 0.5) * c.thickness_mgcm2 / Layers;
+            const double energy_MeVu = GetEnergyAfterLayer(Projectile(), c.energy_MeVu, target, depth);
+            if (energy_MeVu > 4) mean_mb += getFission(energy_MeVu, 1e-6) / Layers;
+        }
+        EXPECT_NEAR(whole_mb / mean_mb, 1, 0.03) << c.Z << " on " << c.targetZ;
+    }
 }
 
 // Rates count all atoms of the target. Sulfur makes no nobelium, and its field has (16/82)^2 of the photons of lead.

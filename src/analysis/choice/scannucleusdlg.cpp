@@ -84,7 +84,9 @@ TCNoptimalDlg::TCNoptimalDlg(Host host, Creglage& fragment, const std::string& t
 {
     // The best targets of fast beams are so thick that fragments react again.
     choice.secondaryReactions = Options().SecondaryReactions == 1 || Projectile().energy_MeVu > 200;
-    choice.energyDependent = false;
+    const int mechanism = Options().mechanism;
+    // Those of fusion always follow the beam through the target.
+    choice.energyDependent = mechanism == Mechanism::FusionResidue || mechanism == Mechanism::FusionFission;
     choice.chargeSearch &= choice.chargeSearchOffered;
     Arrange({{Rows({{NucleusBox()}, {ChargeBox()}}),
               Rows({{Group("Cross sections", Choice(Fixed, {"Fixed", "Energy dependent"}, choice.energyDependent))},
@@ -94,7 +96,8 @@ TCNoptimalDlg::TCNoptimalDlg(Host host, Creglage& fragment, const std::string& t
                                 choice.chargeSearch)},
                     {Button(TargetOptions, "Target optimization options", "settings")}})}});
     ShowNucleus();
-    Enable(EnergyDependent, Options().mechanism == Mechanism::CoulombFission);
+    Enable(Fixed, !choice.energyDependent);
+    Enable(EnergyDependent, choice.energyDependent || mechanism == Mechanism::CoulombFission);
     Enable(ChargeSearch, choice.chargeSearchOffered);
     CmChargeOptimisation();
     On(ChargeSearch, &TCNoptimalDlg::CmChargeOptimisation);

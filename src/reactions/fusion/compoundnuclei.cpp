@@ -3,19 +3,16 @@
 #include <algorithm>
 #include <cmath>
 
-#include "nucdata/matter/range.h"
+#include "nucdata/compound.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/partialwaves.h"
+#include "reactions/fusion/targetslices.h"
 #include "reactions/reactionnew.h"
 
 namespace {
 
 // Groups up to the last wave that makes a compound nucleus. They are the same at every beam energy.
 constexpr double GroupCount = 16;
-
-// Below the barrier the cross section changes by a factor of three within such a step of the centre-of-mass energy.
-constexpr double SliceEnergy_MeV = 0.5;
-constexpr int MostSlices = 200;
 
 }    // namespace
 
@@ -58,32 +55,9 @@ AblationTask CompoundNuclei::MakeTask() const
 AblationTask MakeFusionInTarget()
 {
     const Compound& target = TargetMaterial();
-    const Cproj& beam = Projectile();
+    const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
     ReactionNew reaction(target.GetMainIngredient());
     CompoundNuclei nuclei(reaction);
-
-    const double thickness = target.GetEntry3(), front = beam.energy_MeVu;
-    const double back = GetEnergyAfterLayer(beam, front, target, thickness);
-    const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
-    const auto addSlice = [&](double energy_MeVu, double share) {
-        reaction.SetEnergy(energy_MeVu);
-        nuclei.Add(atomShare * share * reaction.fusion.crossSection_mb * reaction.formationProbability);
-    };
-    if ((front - back) * reaction.reducedMass_u < 1e-3) {
-        addSlice(front, 1);
-        return nuclei.MakeTask();
-    }
-
-    // Where the beam has become too slow to fuse, the target adds thickness and nothing else.
-    const double barrier = reaction.barrier.height_MeV / reaction.reducedMass_u;
-    const double last = std::max(back, std::min(front, barrier) / 2);
-    const double wanted = std::ceil((front - last) * reaction.reducedMass_u / SliceEnergy_MeV);
-    const int slices = static_cast<int>(std::clamp<double>(wanted, 4, MostSlices));
-    const double step = (front - last) / slices;
-    const IonRange range = SelectRangeTable(beam, target);
-    for (int i = 0; i < slices; ++i) {
-        const double entering = front - i * step;
-        addSlice(entering - step / 2, (range.GetRange(entering) - range.GetRange(entering - step)) / thickness);
-    }
+    ForEachFusionSlice(reaction, [&](double fusion_mb) { nuclei.Add(atomShare * fusion_mb); });
     return nuclei.MakeTask();
 }

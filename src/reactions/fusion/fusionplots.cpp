@@ -131,7 +131,7 @@ Plot MakeFusionProbabilityPlot(const ReactionNew& reaction, const DeexcitationCh
 
     const std::vector<Curve> entrance = {
         SampleCurve("P_CN(L) - compund formation", grid, [&](int L) { return reaction.PartialWaveTransmission(L); }),
-        SampleCurve("T(L) - penetration", grid, [&](int L) { return reaction.GetBarrierTransmission(L); })};
+        SampleCurve("T(L) - penetration", grid, [&](int L) { return reaction.GetMeanTransmission(L); })};
     const bool rare = entrance[0].y[0] < 0.01 || entrance[1].y[0] < 0.01;
     addPane(LeftHalf, "P~CN~, T(L)", lEnd, entrance, rare ? Scale::Log : Scale::Linear);
 

@@ -1,7 +1,6 @@
 #include "reactions/usercs/modelcopy.h"
 
 #include "evaporation/abrasionablation.h"
-#include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/collision/csfile.h"
 #include "platform/options.h"
@@ -19,14 +18,8 @@ const ManagementAbrationAblation* FindRun()
 
 FissionCS* FindYields()
 {
-    const int mechanism = Options().mechanism;
-    if (mechanism < Mechanism::FusionFission || mechanism > Mechanism::AbrasionFissionHigh) return nullptr;
-    const FissileNucleus* region = nullptr;
-    if (Mechanism::IsAbrasionFission(mechanism))
-        region = &AbrasionFissionRegions().nuclei[mechanism - Mechanism::AbrasionFissionLow];
-    CachedFission& kept = FissionYieldModels(mechanism);
-    const bool usable = kept.yields && kept.settings.IsUpToDate(region) && kept.yields->GetYieldCount() > 0;
-    return usable ? kept.yields.get() : nullptr;
+    FissionCS* yields = GetKeptFissionYields();
+    return yields && yields->GetYieldCount() > 0 ? yields : nullptr;
 }
 
 }    // namespace

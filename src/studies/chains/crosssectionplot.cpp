@@ -7,6 +7,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "reactions/mechanismnames.h"
+#include "reactions/fusion/targetslices.h"
 #include "reactions/modelcrosssections.h"
 #include "studies/chains/crosssectionmethods.h"
 #include "studies/chains/fissionplots.h"
@@ -158,7 +159,7 @@ std::optional<Plot> MakeCrossSectionPlot(const PlotTypeChoice& choice, const Plo
         std::get<CurveSet>(pane.content).chi2Box = CompareWithUserList(chains, yields);
     // The caption tells how much of the fusion ends in fission; the table of depths may hold that of another reaction.
     const bool isFusion = mechanism == Mechanism::FusionResidue || mechanism == Mechanism::FusionFission;
-    if (isFusion && !DecayCompoundAtTargetDepths(user.Watch("Fusion-Fission").get())) return {};
+    if (isFusion && !DecayCompoundOverTarget(user.Watch("Fusion-Fission").get())) return {};
     WriteLines(plot, chains, methods, yields, fission);
     return plot;
 }

@@ -4,33 +4,28 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/compound.h"
 #include "nucdata/decay/fissionbarrier.h"
-#include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution.h"
 #include "plotdata/chains/plottype.h"
-#include "reactions/fusiondepths.h"
-#include "reactions/modelcrosssections.h"
+#include "reactions/fusion/targetslices.h"
 
 #include <algorithm>
 
 distribution CalcCoulombFissionValues(FissionPlotChoice& values, RunMonitor* monitor)
 {
-    const Cproj& beam = Projectile();
-    const Compound& target = TargetMaterial();
     distribution spectrum(2, 100, 20);
-    RunEMExcitationFission(spectrum, GetEnergyAfterLayer(beam, beam.energy_MeVu, target, target.GetEntry3() / 2), 100,
-                           monitor);
+    RunEMExcitationFission(spectrum, GetMeanBeamEnergyInTarget(), 100, monitor);
     values.crossSection_mb = spectrum.Integral();
     values.meanExcitation_MeV = std::max(spectrum.GetMean(), 0.);
-    values.barrier_MeV = FissionBarrierOf(beam);
+    values.barrier_MeV = FissionBarrierOf(Projectile());
     return spectrum;
 }
 
 double CalcFusionFissionValues(FissionPlotChoice& values, RunMonitor* monitor)
 {
     FusionCompound().Set(Projectile(), TargetMaterial());
-    const bool done = DecayCompoundAtTargetDepths(monitor);
+    const bool done = DecayCompoundOverTarget(monitor);
     values.crossSection_mb = done ? GetTargetDepthAverage(1) : 0;
     values.meanExcitation_MeV = done ? GetTargetDepthAverage(11) : 0;
     values.barrier_MeV = FissionBarrierOf(FusionCompound());

@@ -27,13 +27,20 @@ namespace {
 constexpr double SteepestAngle_deg = 75;
 constexpr double LeastUnstopped_percent = 3.4;    // a target that lets less through is of no use, nor is a thicker one
 
-// Fission yields take long and change little with the thickness: those of the first point serve for all.
+// Fission yields take long and change little with the thickness: if that is wanted, those of the first point serve for
+// all. Otherwise each point has its own, however close it is to the one before. After fusion they always follow the
+// thickness: there the mean cross section changes severalfold with it.
 class FrozenFissionYields {
 public:
     explicit FrozenFissionYields(bool wanted) : wanted(wanted) {}
     ~FrozenFissionYields()
     {
         if (frozen) SetRecalculation(true);
+        FollowTarget();
+    }
+    void FollowTarget() const
+    {
+        if (!wanted && mechanism == Mechanism::CoulombFission) FissionYieldModels(mechanism).yields.reset();
     }
     void Freeze()
     {
@@ -43,7 +50,7 @@ public:
 private:
     void SetRecalculation(bool on) const
     {
-        for (int other = Mechanism::FusionFission; other <= Mechanism::AbrasionFissionHigh; ++other) {
+        for (int other = Mechanism::CoulombFission; other <= Mechanism::AbrasionFissionHigh; ++other) {
             const bool regions = Mechanism::IsAbrasionFission(other) && Mechanism::IsAbrasionFission(mechanism);
             if (other != mechanism && !regions) continue;
             CachedFission& model = FissionYieldModels(other);
@@ -62,7 +69,7 @@ public:
           settings(scan.settings),
           table(scan.table),
           monitor(monitor),
-          yields(!settings.choice.energyDependent)
+          yields(!settings.choice.energyDependent && Options().mechanism != Mechanism::FusionFission)
     {
     }
 
@@ -136,6 +143,7 @@ private:
         bool tuned = false;
         if (!tooThick) {
             SetTarget(table.x[i]);
+            yields.FollowTarget();
             tuned = Tune();
             tooThick = tuned && !settings.kept && lastTuned && lastTuned->GetBrho() <= 1e-5;
         }

@@ -25,20 +25,18 @@ static std::vector<SetupSummary::Run> FindRuns(int mechanism, bool abrasionFissi
     auto ablation = [&](const char* label, const CachedAblation& cached) {
         if (cached.IsUsable()) add(label, cached.run->GetCount());
     };
-    auto fission = [&](const char* label, int code, const FissileNucleus* nucleus) {
+    auto fission = [&](const char* label, int code) {
         const Temporarily asCalculated(Options().mechanism, code);    // each region of abrasion-fission is a mechanism
-        CachedFission& cached = FissionYieldModels(code);
-        if (cached.yields && cached.settings.IsUpToDate(nucleus)) add(label, cached.yields->GetYieldCount());
+        if (const FissionCS* yields = GetKeptFissionYields()) add(label, yields->GetYieldCount());
     };
 
     if (mechanism == Fragmentation) ablation("a-a", FragmentationRun());
     if (mechanism == FusionResidue) ablation("fus", FusionEvaporationRun());
-    if (mechanism == CoulombFission) fission("EMfis", mechanism, nullptr);
-    if (mechanism == FusionFission) fission("FuFis", mechanism, nullptr);
+    if (mechanism == CoulombFission) fission("EMfis", mechanism);
+    if (mechanism == FusionFission) fission("FuFis", mechanism);
     static constexpr const char* regions[] = {"AF lo", "AF mi", "AF hi"};
     for (int i = 0; abrasionFission && i < 3; ++i)
-        if (Options().HML_show >> i & 1)
-            fission(regions[i], AbrasionFissionLow + i, &AbrasionFissionRegions().nuclei[i]);
+        if (Options().HML_show >> i & 1) fission(regions[i], AbrasionFissionLow + i);
 
     if (Options().SecondaryReactions &&
         (abrasionFission || mechanism == Fragmentation || mechanism == FusionFission || mechanism == CoulombFission)) {

@@ -47,12 +47,13 @@ TEST_F(UraniumOnLead, HalfTheStepChangesLittle)
 
 TEST_F(UraniumOnLead, PlotsAndRatesHaveTheSameFissionCrossSection)
 {
+    SetTarget(82, 208, 1e-3);    // the beam keeps its energy
     CachedFission model;
     ASSERT_TRUE(BuildCoulombFissionCS(model));
     const double ofRates_mb = model.yields->GetCrossSection();
     const Curve byEnergy = Curves(PlotEMCrossSections(monitor)).at(1);
     EXPECT_EQ(byEnergy.x[4], 700);
-    EXPECT_NEAR(byEnergy.y[4] / ofRates_mb, 1, 1e-9);
+    EXPECT_NEAR(byEnergy.y[4] / ofRates_mb, 1, 1e-6);
 
     const std::vector<Curve> channels = Curves(PlotEMExcitation(monitor), 2);
     EXPECT_NEAR(0.5 * std::reduce(channels[0].y.begin(), channels[0].y.end()) / ofRates_mb, 1, 0.03);

@@ -1,5 +1,6 @@
 #include "reactions/fusion/partialwaves.h"
 
+#include "evaporation/fissioncompare.h"
 #include "reactions/fusion/deexcitationchannels.h"
 #include "reactions/fusion/fusionplots.h"
 #include "reactions/fusion/fusiontexts.h"
@@ -114,8 +115,10 @@ TEST_F(FusionWaves, ReportNamesTheFissionThatTheRatesUse)
     Options().mechanism = Mechanism::FusionFission;
     Options().UseVanishing = 0;
     const ReactionNew reaction = Collide(8, 16, 79, 197, 1.25);
+    SetTarget(79, 197, 1e-6);    // the report is about its front
     FissionCrossSectionFusion(100, 42);
-    const double ofRates_mb = FusionDepthTable()[0].fission_mb;
+    const double ofRates_mb = GetKeptFissionYields()->GetCrossSection();
+    ASSERT_TRUE(DecayCompoundAtTargetDepths(nullptr));
     ASSERT_GT(ofRates_mb, 1.2 * FusionDepthTable()[0].firstChanceFission_mb);
 
     const PartialWaves waves = ComputePartialWaves(reaction);

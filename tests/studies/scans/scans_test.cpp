@@ -1,5 +1,6 @@
 #include "mixedline.h"
 #include "nucdata/collision/csfile.h"
+#include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "platform/text.h"
 #include "reactions/epax.h"
@@ -240,6 +241,46 @@ TEST_F(Scans, SecondaryReactionsAddToTheRateOfAThickTarget)
     CurrentNucleus() = sulphur;
     CalcNucleusAllMechanisms(monitor);
     EXPECT_NEAR(y[OptimumTarget::SettingSecondary][10] / CalculatedNuclei()[0].Get(ColRate), 1, 0.02);
+}
+
+TEST_F(Scans, CoulombFissionWeakensAsTheBeamSlowsDownInTheTarget)
+{
+    OpenExample("u238_fission.kpp");
+    Options().mechanism = Mechanism::CoulombFission;
+    Options().NPforOptimalTargetPlot = 8;
+    Target() = Compound(82, 100, ThicknessUnit::MgCm2);
+    const Creglage tin = SettingFragment();
+    const OptimumTarget fixed = FindOptimumTarget({tin}, monitor);
+    const OptimumTarget scan = FindOptimumTarget({tin, {.energyDependent = true}}, monitor);
+    const std::vector<double>& sigma_mb = scan.table.y[OptimumTarget::CrossSection];
+    EXPECT_EQ(fixed.table.y[OptimumTarget::CrossSection][3], sigma_mb[0]);
+    EXPECT_LT(sigma_mb[3], 0.9 * sigma_mb[0]);
+    EXPECT_NEAR(RateWithTarget(scan.table.x[3]) / scan.table.y[OptimumTarget::Setting][3], 1, 1e-6);
+
+    // Simpson's rule over three thin targets, at the energies of front, middle and back.
+    const double front_MeVu = Projectile().energy_MeVu;
+    Target().SetThickness(1e-3, ThicknessUnit::MgCm2);
+    double mean_mb = 0;
+    for (const int i : {0, 1, 2}) {
+        Projectile().energy_MeVu = GetEnergyAfterLayer(Projectile(), front_MeVu, Target(), i * scan.table.x[3] / 2);
+        mean_mb += (i == 1 ? 4 : 1) * CrossSections().CrossSectionOfNucleus(tin) / 6;
+    }
+    EXPECT_NEAR(sigma_mb[3] / mean_mb, 1, 0.03);
+}
+
+TEST_F(Scans, FusionFissionFollowsTheThicknessOfTheScan)
+{
+    OpenExample("u238_fission.kpp");
+    Options().mechanism = Mechanism::FusionFission;
+    Options().NPforOptimalTargetPlot = 4;
+    Projectile().energy_MeVu = 7;
+    Target() = Compound(6, 1, ThicknessUnit::MgCm2);
+    for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext())
+        if (block->IsMaterialBlock()) block->SetEnabled(false);    // they would stop so slow a fragment
+    ResultColumns().Rebuild();
+    UseAsSettingFragment(Creglage(42, 64));
+    const OptimumTarget scan = FindOptimumTarget({SettingFragment()}, monitor);
+    EXPECT_NEAR(RateWithTarget(scan.table.x[1]) / scan.table.y[OptimumTarget::Setting][1], 1, 0.02);
 }
 
 // ---------------------------------------------------------------- target and wedge

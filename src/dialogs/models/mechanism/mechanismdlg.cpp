@@ -244,8 +244,10 @@ void TMechanismDlg::CmSettings(int code)
     case FusionFission: TMechanismFusionDlg(Here(), FusionMode::Fission).exec(); break;
     case CoulombFission: TMechanismCoulombFissionDlg(Here()).exec(); break;
     default:
-        TAbrasionFissionDlg(Here()).exec();
-        if (IsAbrasionFission(Options().mechanism)) abrasionFissionRegion = Options().mechanism - AbrasionFissionLow;
+        // The main region belongs to the choice of regions, which stays when this dialog is cancelled.
+        if (TAbrasionFissionDlg(Here()).exec() && IsAbrasionFission(firstMechanism))
+            edited.Remember(Options().mechanism);
+        abrasionFissionRegion = Options().mechanism - AbrasionFissionLow;
         ApplyAdditionalMechanisms();
     }
 }
@@ -339,7 +341,12 @@ void TMechanismDlg::Finish(int result)
 {
     constexpr int RefreshSummary = 26202;
     MechanismDialogOpen().reset();
-    if (result != Accepted) return;
+    if (result != Accepted) {
+        // The set is the old one again, but the regions may be others.
+        EnableAbrasionFission(IsAbrasionFissionEnabled());
+        commands.Run(RefreshSummary);
+        return;
+    }
     const int mechanism = Options().mechanism;
     const bool same =
         mechanism == firstMechanism || (IsAbrasionFission(mechanism) && IsAbrasionFission(firstMechanism));

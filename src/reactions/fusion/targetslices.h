@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+
+class ReactionNew;
+struct RunMonitor;
+
+// Fusion of the beam with the main element of the production target, slice by slice. Near the barrier all of it may
+// happen in the first tenth of the thickness, so front, middle and back alone do not tell the mean.
+
+// Brings the reaction to the energy of each slice and tells what that adds to the mean cross section (mb).
+void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double fusion_mb)>& take);
+
+// Finds the shares of fission and break-up over the excitation energies that the target makes. False when stopped.
+bool DecayCompoundOverTarget(RunMonitor* monitor);
+
+// Average over the target: 0 fusion, 1 fission after it, 2 break-up cross section (mb); 10, 11, 12: the excitation
+// energy (MeV) weighted with it. 0 where nothing reacts. Fission and break-up need the decay first.
+double GetTargetDepthAverage(int mode);

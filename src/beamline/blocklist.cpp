@@ -326,8 +326,14 @@ int CountTunedBefore(const BLOCK* block)
     return count;
 }
 
-BLOCK_Optic* FindLastOptical() { return FindOpticalUpstream(Blocks().Last()); }
-BLOCK_Optic* FindLastTuned() { return FindTunedUpstream(Blocks().Last()); }
+static BLOCK* FindLastEnabled()
+{
+    BLOCK* const last = Blocks().Last();
+    return last->IsEnabled() ? last : last->GetPrevEnabled();
+}
+
+BLOCK_Optic* FindLastOptical() { return FindOpticalUpstream(FindLastEnabled()); }
+BLOCK_Optic* FindLastTuned() { return FindTunedUpstream(FindLastEnabled()); }
 
 BLOCK* FindFirstFaradayCup()
 {

@@ -98,6 +98,9 @@ TEST_F(Line, WalksPassOverDisabledBlocksAndStopAtCups)
     EXPECT_EQ(EarlierOfTwoBlocks(wien, drift), drift);
     cup->SetEnabled(false);
     EXPECT_EQ(FindEndOfLine(), behind);
+    behind->SetEnabled(false);    // a line ends with what is in use, or no time of flight would lead there
+    EXPECT_EQ(FindEndOfLine(), fit);
+    EXPECT_EQ(FindLastTuned(), wien);
     Blocks().DeleteSpectrometer();
     EXPECT_EQ(FindEndOfLine(), &Blocks().Stripper());
 }
@@ -117,6 +120,12 @@ TEST_F(Line, ChargeStateSections)
     EXPECT_EQ(between->GetChargeSection(), 0);
     EXPECT_EQ(d2->GetChargeSection(), 1);
     EXPECT_EQ(behind->GetChargeSection(), 1);
+    // what has no setting of its own sees the rigidity of the magnet before it, whatever the charge
+    d2->SetBrho(3);
+    for (BlockKind kind : {BlockKind::Drift, BlockKind::Rotate, BlockKind::Shift, BlockKind::Delay, BlockKind::Fit}) {
+        SettingFragment().SetChargesFromStrippers();
+        EXPECT_NEAR(Add<BLOCK_Optic>(kind).GetBrho(), 3, 1e-9) << int(kind);
+    }
 
     SettingFragment().SetCharge(0, 16);
     SettingFragment().SetCharge(1, 14);

@@ -45,13 +45,7 @@ void BLOCK_D::SetEnergy(double momentum)
 void BLOCK_D::SetBrho(double value_Tm)
 {
     brho_Tm = value_Tm;
-    UpdateField();
-}
-
-void BLOCK_D::UpdateField()
-{
     if (!(radius_m > 0)) radius_m = 2;
-    field_T = brho_Tm / radius_m;
 }
 
 // ---- map

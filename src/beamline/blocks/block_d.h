@@ -24,8 +24,7 @@ public:
     double halfGap_cm = 0;
     double K1 = 0.7, K2 = 4.4;          // integrals over the fringe field
 
-    double GetBRead() const { return field_T; }
-    void UpdateField();                 // from rigidity and radius
+    double GetBRead() const { return radius_m > 0 ? GetBrho() / radius_m : 0; }    // T
     double GetArcLength() const;        // m; the length of the block in element mode
     void CalcMatrix(bool secondOrder);  // body and faces, in cm; the working units come with UpdateCumulative
     virtual double GetSelectedBeta(const Creglage& ion) const;
@@ -42,9 +41,6 @@ protected:
     double OwnLength() const override;
 
     double brho_Tm = 2;
-
-private:
-    double field_T = 1;
 };
 
 // A dipole on a platform, between two straight legs. Radius and angle follow from the geometry.

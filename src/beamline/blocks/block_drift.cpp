@@ -84,8 +84,6 @@ void BLOCK_Drift::SetLength(double length_m, bool noMatrixUpdate)
 
 // ---- rigidity
 
-Celement BLOCK_Drift::SettingIon() const { return SettingIonOfSection(); }
-
 double BLOCK_Drift::GetErho() const
 {
     const Celement ion = SettingIon();

@@ -46,7 +46,6 @@ public:
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
     void SetEnergy(double) override { UpdateMatrix(); }
-    Celement SettingIon() const override;
 
 private:
     DriftMode mode = DriftMode::Standard;
@@ -97,12 +96,10 @@ public:
     void SetConstraintCode(int i, int j, int k);        // from 0
     double GetConstraintValue(OpticsUnits units, int code = 0) const;
     double* ConvertConstraint(int code = 0);            // the element in the map of the line, in mm
-
-    void SetCalculatedMatrix(ElementMode) override {}
-
-private:
     struct SecondOrderPlace {
         int output, row, column;
     };
-    SecondOrderPlace FindPlace(int code) const;
+    SecondOrderPlace FindPlace(int code = 0) const;     // of that element
+
+    void SetCalculatedMatrix(ElementMode) override {}
 };

@@ -52,10 +52,11 @@ void BLOCK_ED::SetBrho(double value_Tm)
     const double erho = ErhoFromBrho(value_Tm, ion.GetIonMassAtOwnQ(), ion.GetQReal());
     field_kVm = 0.001 * erho / std::max(radius_m, 0.0001);
 
-    // The map depends on the velocity, so it is renewed when the setting has moved.
+    // The map depends on the velocity, so it is renewed when the setting has moved; but not one that was given.
     constexpr double least = 1e-5;
     const double change = std::abs(matrixErho / (std::abs(erho) > least ? erho : least) - 1);
-    if (automatic == AutoUpdate::KeepMatrix && change >= least) UpdateMatrix();
+    const bool calculated = elementMode == ElementMode::Element && GetCosyFileName().empty();
+    if (calculated && automatic == AutoUpdate::KeepMatrix && change >= least) UpdateMatrix();
     else UpdateEnergyMatrix();
 }
 

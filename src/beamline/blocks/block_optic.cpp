@@ -178,16 +178,9 @@ Celement BLOCK_Optic::AtSectionCharge(const Creglage& ion) const
 
 Celement BLOCK_Optic::SettingIon() const
 {
+    const BLOCK_Optic* const tuned = FindTunedUpstream(this);
     Celement ion = SettingFragment();
-    ion.SetQ(ion.GetZ() - ZmQ);
-    return ion;
-}
-
-Celement BLOCK_Optic::SettingIonOfSection() const
-{
-    if (const BLOCK_Optic* tuned = FindTunedUpstream(GetPrevEnabled())) return tuned->SettingIon();
-    Celement ion = SettingFragment();
-    ion.SetQ(SettingFragment().GetCharge(0));
+    ion.SetQ(tuned ? ion.GetZ() - tuned->ZmQ : SettingFragment().GetCharge(0));
     return ion;
 }
 

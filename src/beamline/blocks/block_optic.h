@@ -86,7 +86,8 @@ public:
     void SaveChargeState() { savedZmQ = ZmQ; }
     void RestoreChargeState() { ZmQ = savedZmQ; }
     Celement AtSectionCharge(const Creglage& ion) const;      // the ion with its charge in this section
-    virtual Celement SettingIon() const;                      // the setting fragment with the charge of the block
+    // The setting fragment with the charge of the block; a passive one has that of the tuned block before it.
+    Celement SettingIon() const;
 
     // ---- setting. Momentum in MeV/c, rigidity in Tm, both of the setting fragment at the block.
     virtual void SetEnergy(double momentum);    // tunes the block
@@ -120,7 +121,6 @@ protected:
 
     ElementMode elementMode = ElementMode::Section;
     double MomentumFor(const Creglage& ion, double momentum) const;
-    Celement SettingIonOfSection() const;    // with the charge of the tuned block before
 
 private:
     bool secondOrder = false, highOrder = false;

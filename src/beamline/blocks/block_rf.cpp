@@ -169,8 +169,6 @@ bool BLOCK_Buncher::UpdateMatrix(bool onlyWhenPermitted)
     return true;
 }
 
-Celement BLOCK_Buncher::SettingIon() const { return SettingIonOfSection(); }
-
 double BLOCK_Buncher::GetTransitFactor(double energy_MeVu) const
 {
     if (transitFactorMode == 1) return manualTransitFactor;

@@ -104,7 +104,6 @@ public:
     void SetLength(double length_m = 0, bool noMatrixUpdate = false) override;
     bool UpdateMatrix(bool onlyWhenPermitted = false) override;
     void SetCalculatedMatrix(ElementMode) override {}
-    Celement SettingIon() const override;
 
 protected:
     double OwnLength() const override { return La_m + GetGap() + Lb_m; }

@@ -1,5 +1,6 @@
-#include "beamline/blocks/block_compound.h"
+#include "beamline/block.h"
 #include "beamline/optics/lineoptics.h"
+#include "nucdata/compound.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
@@ -29,14 +30,12 @@ struct Flight {
 
     bool Pass(const BLOCK* b, bool forward)    // false: it stands still
     {
-        if (b->IsMaterialBlock()) {
-            const Compound& material = static_cast<const BLOCK_Compound*>(b)->material;
-            const double thickness = material.GetEntry3();
-            if (thickness != 0)
-                energy_MeVu = GetEnergyAfterLayer(*ion, energy_MeVu, material, forward ? thickness : -thickness);
-        } else if (const double length = b->GetLength(); length > 0) {
-            const double beta = BetaFromEnergy(energy_MeVu);
-            if (!(beta > 0)) return false;
+        const double atStart = BetaFromEnergy(energy_MeVu);
+        if (const Compound* layer = LayerOf(*b))
+            energy_MeVu = GetEnergyAfterLayer(*ion, energy_MeVu, *layer, (forward ? 1 : -1) * layer->GetEntry3());
+        if (const double length = b->GetLength(); length > 0) {
+            const double beta = (atStart + BetaFromEnergy(energy_MeVu)) / 2;    // the two differ in a gas
+            if (!(atStart > 0 && energy_MeVu > 0)) return false;
             time_ns += length / beta * NsPerMetre;
         }
         return true;
@@ -81,7 +80,7 @@ double CalcFlightTimes(const Creglage& ion1, const Creglage& ion2, int bunch, do
     Flight flight = forward ? Flight{&ion1, energy1_MeVu} : Flight{&ion2, energy2_MeVu};
     double atSwitch_ns = 0;
     const auto next = [forward](const BLOCK* b) { return forward ? b->GetNextEnabled() : b->GetPrevEnabled(); };
-    for (const BLOCK* b = forward ? from : next(to); b && b != to; b = next(b)) {
+    for (const BLOCK* b = forward || from == to ? from : next(to); b && b != to; b = next(b)) {
         if (!flight.Pass(b, forward)) {
             out[0] = out[1] = out[2] = NoValue;
             return NoValue;

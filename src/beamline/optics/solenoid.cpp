@@ -41,6 +41,9 @@ void o_solenoid::UpdateGeometry()
     }
 }
 
+// The halves of a document are rounded.
+bool o_solenoid::DoesCoilFit() const { return coilLength / 2 <= std::min(firstHalf, secondHalf) * (1 + 1e-9); }
+
 double o_solenoid::GetCoilStart(bool withOffset) const
 {
     return std::max(firstHalf - coilLength / 2, 0.0) + GetOffset(withOffset);

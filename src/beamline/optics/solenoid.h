@@ -52,6 +52,7 @@ public:
 
     double GetFieldScale() const { return fieldScale; }    // of the current sheet, T
     double GetCellLength() const { return firstHalf + secondHalf; }
+    bool DoesCoilFit() const;    // into its cell
     double GetOffset(bool withOffset = true) const { return withOffset ? offset : 0; }
     double GetCoilStart(bool withOffset = false) const;
     double GetCoilEnd(bool withOffset = false) const;

@@ -1,9 +1,8 @@
 #include "beamline/optics/testrays.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_rf.h"
-#include "beamline/blocks/block_wedge.h"
-#include "beamline/blocks/block_wien.h"
 #include "beamline/detectorresolution.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
@@ -31,7 +30,8 @@ PhysLine::PhysLine(const Creglage& ion, double halfX_mm, double halfY_mm, double
     : ion(ion)
 {
     SetEnergies(energy_MeVu, width_MeVu);
-    spread = {halfX_mm, halfY_mm, 0};
+    Widen(0, halfX_mm);
+    Widen(1, halfY_mm);
 }
 
 void PhysLine::SetIon(const Creglage& newIon, double energy_MeVu, double width_MeVu)
@@ -44,31 +44,28 @@ void PhysLine::SetEnergies(double energy_MeVu, double width_MeVu)
 {
     constexpr double place[4] = {-1, 1, -3, 3};
     for (int i = 0; i < 4; ++i) rays[i].energy_MeVu = std::max(energy_MeVu + place[i] * width_MeVu, 0.0);
-    spread.energy_MeVu = std::max(width_MeVu, 0.0);
+    energySpread_MeVu = 0;    // the width stands in the rays
 }
 
 void PhysLine::ChangeEnergies(double energy_MeVu, double width_MeVu)
 {
     const double before = GetMeanEnergy(), stretch = width_MeVu / std::max(GetEnergyWidth(), 1e-30);
     for (TestRay& ray : rays) ray.energy_MeVu = std::max(energy_MeVu + stretch * (ray.energy_MeVu - before), 0.0);
-    spread.energy_MeVu *= stretch;
+    energySpread_MeVu *= stretch;
 }
 
-void PhysLine::ShiftX(double d_mm)
+void PhysLine::Shift(int coordinate, double by)
 {
-    for (TestRay& ray : rays) ray.x_mm += d_mm;
+    for (TestRay& ray : rays) ray.place[coordinate] += by;
 }
 
-void PhysLine::ShiftY(double d_mm)
-{
-    for (TestRay& ray : rays) ray.y_mm += d_mm;
-}
+void PhysLine::Widen(int plane, double width_mm) { spread[2 * plane][2 * plane] += Sqr(width_mm); }
 
 double PhysLine::GetMomentum(int i) const { return MomentumFromEnergy(ion, rays[i].energy_MeVu); }
 
 double PhysLine::GetEnergyWidth() const
 {
-    return Quadrature(spread.energy_MeVu, SigmaPerFwhm * (rays[0].energy_MeVu - rays[1].energy_MeVu));
+    return Quadrature(energySpread_MeVu, SigmaPerFwhm * (rays[0].energy_MeVu - rays[1].energy_MeVu));
 }
 
 double PhysLine::GetLowEnergy() const { return std::max(GetMeanEnergy() - GetEnergyWidth(), 0.0); }
@@ -77,7 +74,26 @@ double PhysLine::GetMean(int plane) const { return (Position(0, plane) + Positio
 
 double PhysLine::GetWidth(int plane) const
 {
-    return Quadrature(plane == 0 ? spread.x_mm : spread.y_mm, SigmaPerFwhm * (Position(0, plane) - Position(1, plane)));
+    return Quadrature(GetSpread(plane), SigmaPerFwhm * (Position(0, plane) - Position(1, plane)));
+}
+
+double PhysLine::GetSpread(int plane) const { return std::sqrt(std::max(spread[2 * plane][2 * plane], 0.0)); }
+
+// What the spot and the spread of the energy become behind a block.
+void PhysLine::TransportSpread(const MATRIX& own, double referenceMomentum)
+{
+    const double mean = GetMeanEnergy();
+    const double delta = 100 / referenceMomentum *
+                         (MomentumFromEnergy(ion, mean + energySpread_MeVu) - MomentumFromEnergy(ion, mean));
+    double half[4][4] = {};
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k)
+            for (int j = 0; j < 4; ++j) half[i][j] += own(i, k) * spread[k][j];
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j) {
+            spread[i][j] = own(i, 5) * own(j, 5) * delta * delta;
+            for (int k = 0; k < 4; ++k) spread[i][j] += half[i][k] * own(j, k);
+        }
 }
 
 void PhysLine::Transport(const MATRIX& own, double referenceMomentum)
@@ -87,26 +103,27 @@ void PhysLine::Transport(const MATRIX& own, double referenceMomentum)
     for (int i = 0; i < 4; ++i) {
         momentum[i] = GetMomentum(i);
         const double delta = 100 * (momentum[i] - referenceMomentum) / referenceMomentum;
-        rays[i].x_mm = own(0, 0) * rays[i].x_mm + own(0, 5) * delta;
-        rays[i].y_mm = own(2, 2) * rays[i].y_mm + own(2, 5) * delta;
+        // With the angles: a drift behind a single magnet adds to its dispersion, and a turn takes it to the other plane.
+        const std::array<double, 4> before = rays[i].place;
+        for (int j = 0; j < 4; ++j) {
+            rays[i].place[j] = own(j, 5) * delta;
+            for (int k = 0; k < 4; ++k) rays[i].place[j] += own(j, k) * before[k];
+        }
     }
-    const double mean = GetMeanEnergy();
-    const double delta = 100 / referenceMomentum *
-                         (MomentumFromEnergy(ion, mean + spread.energy_MeVu) - MomentumFromEnergy(ion, mean));
-    spread.x_mm = Quadrature(own(0, 0) * spread.x_mm, own(0, 5) * delta);
-    spread.y_mm = Quadrature(own(2, 2) * spread.y_mm, own(2, 5) * delta);
+    TransportSpread(own, referenceMomentum);
 
     // The outer rays stay outside; one that slits had moved can come to lie between the others.
     for (int p = 0; p < 2; ++p) {
-        const double low = Position(0, p), high = Position(1, p), direction = high - low;
+        const double direction = Position(1, p) - Position(0, p);
         for (int outer = 2; outer < 4; ++outer) {
             const int inner = outer - 2;
             const double outwards = (Position(outer, p) - Position(inner, p)) * (outer == 2 ? -1 : 1);
             const bool wrong = direction == 0 ? outwards != 0 : outwards * direction < 0;
             const bool inOrder = outer == 2 ? momentum[2] <= momentum[0] : momentum[3] >= momentum[1];
             if (!wrong || !inOrder) continue;
-            Position(outer, p) = InterpolateLinear(momentum[0], low, momentum[1], high, momentum[outer]);
-            (p == 0 ? rays[outer].cutX : rays[outer].cutY) = true;
+            for (const int j : {2 * p, 2 * p + 1})
+                rays[outer].place[j] =
+                    InterpolateLinear(momentum[0], rays[0].place[j], momentum[1], rays[1].place[j], momentum[outer]);
         }
     }
 }
@@ -121,12 +138,12 @@ void PhysLine::ApplySlits(const BLOCK& block)
         double left = std::min(slits.GetLeft(), slits.GetRight()), right = std::max(slits.GetLeft(), slits.GetRight());
         if (right - left < 1) left -= 0.5, right += 0.5;
 
-        double x[4], momentum[4], other[4];
+        double momentum[4], coordinates[4][4];
         for (int k = 0; k < 4; ++k) {
-            x[k] = Position(order[k], p);
             momentum[k] = GetMomentum(order[k]);
-            other[k] = Position(order[k], 1 - p);
+            for (int j = 0; j < 4; ++j) coordinates[j][k] = rays[order[k]].place[j];
         }
+        const double* const x = coordinates[2 * p];
         const double sign = x[3] < x[0] ? -1 : 1;    // of the dispersion
         const double low = std::min(x[0], x[3]), high = std::max(x[0], x[3]);
         if (low >= left && high <= right) continue;
@@ -167,11 +184,11 @@ void PhysLine::ApplySlits(const BLOCK& block)
                 return InterpolateQuadratic(x[i], y[i], x[i + 1], y[i + 1], x[i + 2], y[i + 2], cut[k]);
             };
             TestRay& ray = rays[order[k]];
-            Position(order[k], p) = cut[k];
-            (p == 0 ? ray.cutX : ray.cutY) = true;
-            if (farOff) continue;
-            Position(order[k], 1 - p) = at(other);
-            ray.energy_MeVu = std::max(EnergyFromMomentum(ion, std::max(at(momentum), 0.0)), 0.0);
+            if (!farOff) {
+                for (int j = 0; j < 4; ++j) ray.place[j] = at(coordinates[j]);
+                ray.energy_MeVu = std::max(EnergyFromMomentum(ion, std::max(at(momentum), 0.0)), 0.0);
+            }
+            ray.place[2 * p] = cut[k];
         }
     }
 }
@@ -201,7 +218,7 @@ private:
     bool Start();
     void PassOptics(BLOCK_Optic* b);
     void PassRf(BLOCK_Optic* b);
-    void PassMaterial(BLOCK_Compound* b);
+    void PassMaterial(const BLOCK* b);    // or the gas of a separator
     void MeasureTof(const BLOCK* b);
     void MeasureTotalEnergy(const BLOCK* b);
     void MeasurePositions(const BLOCK* b);
@@ -239,10 +256,7 @@ bool Tracer::Start()
         bundle.SetEnergies(energy, width);
     }
     startEnergy = energy;
-    // the width stands in the rays; the record of spreads starts without one
-    bundle.spread = {BeamEmittance()[0], BeamEmittance()[2], 0};
-    bundle.ShiftX(BeamAxisOffset()[0]);
-    bundle.ShiftY(BeamAxisOffset()[2]);
+    for (const int position : {0, 2}) bundle.Shift(position, BeamAxisOffset()[position]);
     bundle.ApplySlits(Blocks().Target());
     SetSection(0);
     return true;
@@ -260,12 +274,11 @@ bool Tracer::Run(const BLOCK* end)
         if (b == request.tofStop && bundle.GetMeanEnergy() > 0) MeasureTof(b);
         if (b == request.TKE && b->IsMaterialBlock()) MeasureTotalEnergy(b);
         MeasurePositions(b);
-        if (b->IsMaterialBlock()) PassMaterial(static_cast<BLOCK_Compound*>(b));
+        if (b->IsMaterialBlock()) PassMaterial(b);
         if (b == request.energyBlock) ReportEnergy();
         if (b->IsTuned()) SetSection(section = std::min(section + 1, Options().chargeSectionCount - 1));
         if (b == reactionBlock) {
             bundle.SetIon(*request.ion, secondary.energy_MeVu, secondary.width_MeVu);
-            bundle.spread.energy_MeVu = 0;
             startEnergy = secondary.energy_MeVu;
             reacted = true;
             SetSection(section);
@@ -277,6 +290,9 @@ bool Tracer::Run(const BLOCK* end)
 void Tracer::PassOptics(BLOCK_Optic* b)
 {
     const Creglage& ion = bundle.GetIon();
+    if (b->IsGasFilledSeparator()) PassMaterial(b);    // it is set for the momentum behind its gas
+    if (b->GetKind() == BlockKind::Shift)
+        for (int i = 0; i < 4; ++i) bundle.Shift(i, -static_cast<const BLOCK_Shift*>(b)->shift[i]);
     MATRIX own = b->matrix;
     own.SetUnits(OpticsUnits::Mm);
     for (int p = 0; p < 2; ++p) own(2 * p, 5) = b->GetIonDispersion(ion, p);    // differs in a Wien filter
@@ -321,9 +337,8 @@ void Tracer::PassRf(BLOCK_Optic* b)
     if (b->GetKind() == BlockKind::RFsepar) {
         const auto& separator = *static_cast<const BLOCK_Kicker*>(b);
         const auto kick = effect([&](double E, double time) { return separator.CalcKick(ion, E, time); });
-        double& spread = separator.plane == 0 ? bundle.spread.x_mm : bundle.spread.y_mm;
-        spread = Quadrature(spread, kick.width);
-        separator.plane == 0 ? bundle.ShiftX(kick.mean) : bundle.ShiftY(kick.mean);
+        bundle.Widen(separator.plane, kick.width);
+        bundle.Shift(2 * separator.plane, kick.mean);
     } else {
         const auto& buncher = *static_cast<const BLOCK_Buncher*>(b);
         const auto energy = effect([&](double E, double time) { return buncher.CalcEnergyKick(ion, E, time); });
@@ -398,11 +413,15 @@ void Tracer::MeasurePositions(const BLOCK* b)
     measure(request.y, 1, request.positionY_mm);
 }
 
-void Tracer::PassMaterial(BLOCK_Compound* b)
+void Tracer::PassMaterial(const BLOCK* b)
 {
-    const Compound& material = b->material;
+    const Compound* const layer = LayerOf(*b);
+    if (!layer || !(layer->GetEntry3() > 0)) return;
+    const Compound& material = *layer;
     const double t = material.GetEntry3();
-    if (!(t > 0)) return;
+    const auto thicknessAt = [&](double x_mm, double y_mm) {
+        return b->IsMaterialBlock() ? static_cast<const BLOCK_Compound*>(b)->GetThicknessAt(x_mm, y_mm) : t;
+    };
     const Creglage& ion = bundle.GetIon();
     const IonRange range = SelectRangeTable(ion, material);
     const auto behind = [&](double energy, double thickness) {
@@ -420,23 +439,21 @@ void Tracer::PassMaterial(BLOCK_Compound* b)
     double rayLoss[4];
     for (int i = 0; i < 4; ++i) {
         PhysLine::TestRay& ray = bundle.rays[i];
-        const double after = behind(ray.energy_MeVu, b->GetThicknessAt(ray.x_mm, ray.y_mm));
+        const double after = behind(ray.energy_MeVu, thicknessAt(ray.place[0], ray.place[2]));
         rayLoss[i] = ray.energy_MeVu - after;
         ray.energy_MeVu = after;
     }
     const double raySpread = mass * std::abs(rayLoss[0] - rayLoss[1]) / 2;
 
     // what widens the energy of every ray: uneven thickness, straggling, and the width that came along
-    const double W = bundle.spread.energy_MeVu, low = std::max(E - W, 0.0), high = E + W;
-    const double slope = b->GetKind() == BlockKind::Wedge
-                             ? std::abs(t - b->GetThicknessAt(bundle.spread.x_mm, bundle.spread.y_mm))
-                             : 0;
+    const double W = bundle.energySpread_MeVu, low = std::max(E - W, 0.0), high = E + W;
+    const double slope = std::abs(t - thicknessAt(bundle.GetSpread(0), bundle.GetSpread(1)));
     const double uneven = Quadrature(slope, material.GetThicknessError3());
     const double thicknessSpread = std::abs(behind(E, t - uneven) - behind(E, t + uneven)) / 2;
     const double lowBehind = behind(low, t), highBehind = behind(high, t);
     const double extraSpread = std::abs(highBehind - lowBehind) / 2;
     const double extraLossSpread = mass * std::abs((high - highBehind) - (low - lowBehind)) / 2;
-    bundle.spread.energy_MeVu = Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread);
+    bundle.energySpread_MeVu = Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread);
 
     const double evenLayer = Quadrature(mass * thicknessSpread, mass * lastEnergyStraggling, extraLossSpread,
                                         EnergyResolution(material, loss));

@@ -5,6 +5,8 @@
 #include "nucdata/reglage.h"
 #include "platform/novalue.h"
 
+#include <array>
+
 class BLOCK;
 class MATRIX;
 
@@ -14,19 +16,19 @@ public:
     PhysLine(const Creglage& ion, double halfX_mm, double halfY_mm, double energy_MeVu, double width_MeVu);
 
     struct TestRay {
-        double x_mm = 0, y_mm = 0, energy_MeVu = 0;
-        bool cutX = false, cutY = false;
+        std::array<double, 4> place = {};    // x, a, y, b in mm and mrad; the angles are those that the optics gives
+        double energy_MeVu = 0;
     };
     TestRay rays[4];
-    TestRay spread;    // half-widths
+    double energySpread_MeVu = 0;    // around the energy of every ray
 
     void SetIon(const Creglage& newIon, double energy_MeVu, double width_MeVu);
     const Creglage& GetIon() const { return ion; }
     Creglage& GetIon() { return ion; }
     void SetEnergies(double energy_MeVu, double width_MeVu);
     void ChangeEnergies(double energy_MeVu, double width_MeVu);    // moves and stretches them all to this width
-    void ShiftX(double d_mm);
-    void ShiftY(double d_mm);
+    void Shift(int coordinate, double by);        // of all rays
+    void Widen(int plane, double width_mm);       // the spread around every ray, in quadrature
 
     double GetMomentum(int i) const;
     double GetMeanEnergy() const { return (rays[0].energy_MeVu + rays[1].energy_MeVu) / 2; }
@@ -35,15 +37,19 @@ public:
     double GetHighEnergy() const { return GetMeanEnergy() + GetEnergyWidth(); }
     double GetMean(int plane) const;
     double GetWidth(int plane) const;
+    double GetSpread(int plane) const;    // its part that the rays do not show, mm
 
     void Transport(const MATRIX& own, double referenceMomentum);
     void ApplySlits(const BLOCK& block);
 
-    double& Position(int i, int plane) { return plane == 0 ? rays[i].x_mm : rays[i].y_mm; }
-    double Position(int i, int plane) const { return plane == 0 ? rays[i].x_mm : rays[i].y_mm; }
+    double& Position(int i, int plane) { return rays[i].place[2 * plane]; }
+    double Position(int i, int plane) const { return rays[i].place[2 * plane]; }
 
 private:
+    void TransportSpread(const MATRIX& own, double referenceMomentum);
+
     Creglage ion;
+    double spread[4][4] = {};    // covariances of x, a, y, b around every ray
 };
 
 // A question to the line. The caller fills the first part; the answers are NoValue where they were not computed.

@@ -30,12 +30,14 @@ double GetUnstoppedBehindStripper(const Ccalc& record)
     return MultiplyLossFactors(record, &Blocks().Target(), &Blocks().Stripper()).unstopped;
 }
 
-static BLOCK* FindEnd()
+BLOCK* FindLastTunedInUse()
 {
-    BLOCK* const cup = FindFirstFaradayCup();
-    return cup ? cup : Blocks().Last();
+    const BLOCK* const cup = FindFirstFaradayCup();
+    return cup ? FindTunedUpstream(cup) : FindLastTuned();
 }
 
-BLOCK* FindLastTunedInUse() { return FindTunedUpstream(FindEnd()); }
-
-BLOCK* FindLastOpticalInUse() { return FindOpticalUpstream(FindEnd()); }
+BLOCK* FindLastOpticalInUse()
+{
+    const BLOCK* const cup = FindFirstFaradayCup();
+    return cup ? FindOpticalUpstream(cup) : FindLastOptical();
+}

@@ -343,6 +343,23 @@ TEST_F(OpticsOfLine, ElectrostaticDipoleIsTunedAsADipole)
     EXPECT_NEAR(deflector.energyMatrix(0, 5) * (2 - beta * beta), deflector.matrix(0, 5), 1e-9);
 }
 
+TEST_F(OpticsOfLine, TuningADeflectorLeavesAGivenMatrix)
+{
+    auto& deflector = Add<BLOCK_ED>(BlockKind::ElecDip);
+    deflector.automatic = AutoUpdate::KeepMatrix;
+    deflector.SetDispersion(7, 0);
+    deflector.SetBrho(1.2);
+    EXPECT_EQ(deflector.GetDispersion(0), 7) << "of a section";
+    deflector.SetCalculatedMatrix(ElementMode::Element);
+    deflector.SetCosyFileName("deflector.cosy");
+    deflector.SetBrho(1.1);
+    EXPECT_EQ(deflector.GetDispersion(0), 7) << "of a linked file";
+    deflector.FreeLinkName();
+    deflector.SetBrho(0.1);
+    // slow ions between cylindrical plates: R (1 - cos(sqrt(2) phi)), 10 mm/% for each metre
+    EXPECT_NEAR(deflector.GetDispersion(0), 30 * (1 - std::cos(M_SQRT2 * M_PI / 4)), 0.01);
+}
+
 TEST_F(OpticsOfLine, GasFilledSeparator)
 {
     auto& separator = Add<BLOCK_GFS>(BlockKind::GasFS);

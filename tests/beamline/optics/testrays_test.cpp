@@ -1,6 +1,8 @@
 #include "beamline/optics/testrays.h"
 
 #include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/line.h"
 #include "nucdata/kinematics.h"
@@ -56,6 +58,8 @@ TEST_F(Flights, TimesAndTheRf)
     Options().TofShift = -time - 30;    // a negative rest would be outside the period
     EXPECT_NEAR(CalcFlightTimeModRF(ion, 0, 80, first, end).reduced, 70, 1e-9);
     EXPECT_EQ(CalcFlightTimeModRF(ion, 1, 0, first, end).reduced, NoValue);    // no time stays no time
+
+    EXPECT_EQ(CalcFlightTimeModRF(ion, 0, 80, end, end, false).raw, 0);
 
     double parts[3];
     CalcFlightTimes(ion, ion, 0, parts, 80, 20, first, first, end);
@@ -130,6 +134,69 @@ TEST_F(Flights, BundleThroughDipoleSlitsAndDetector)
     unknown.energyBlock = &detector;
     TraceTestRays(unknown);
     EXPECT_EQ(unknown.energyThere_MeVu.mean, NoValue);
+}
+
+// A sector of 90 degrees and 3 m radius between two drifts of 3 m makes an image with 60 mm/% (Barber's rule). Half of
+// that comes from the angle behind the magnet.
+TEST_F(Flights, SlitsBehindSingleElementsSelectTheMomentum)
+{
+    const Creglage& ion = SettingFragment();
+    const double p = MomentumFromEnergy(ion, 90);
+    const struct { double turn_deg, shift_mm; int plane; double expected_percent; } cases[] = {
+        {0, 0, 0, 1}, {90, 0, 1, -1}, {180, 0, 0, -1}, {0, 30, 0, 1.5}};
+    for (const auto& [turn_deg, shift_mm, plane, expected_percent] : cases) {
+        Blocks().DeleteSpectrometer();
+        CreateBlock(BlockKind::Drift)->SetLength(3);
+        auto& dipole = Add<BLOCK_D>(BlockKind::Dipole);
+        for (BLOCK_Component& own : dipole.planes) own.slits.Disable();
+        dipole.angle_deg = 90;
+        dipole.SetBrho(BrhoFromMomentum(p, ion.GetZ()));
+        dipole.UpdateMatrix();
+        Add<BLOCK_Rotate>(BlockKind::Rotate).SetAngle(turn_deg);
+        Add<BLOCK_Shift>(BlockKind::Shift).shift[0] = shift_mm;
+        BLOCK* const image = CreateBlock(BlockKind::Drift);
+        image->SetLength(3);
+        SlitLimits& slits = image->planes[plane].slits;
+        slits.SetSymmetricBounds(100);
+        slits.SetSlits(58, 62, false);
+        slits.Enable();
+        RecalculateOptics();
+
+        TestRayRequest request;
+        request.ion = &ion;
+        request.energy_MeVu = 90;
+        request.width_MeVu = 3;
+        request.energyBlock = image;
+        TraceTestRays(request);
+        EXPECT_NEAR(100 * (MomentumFromEnergy(ion, request.energyThere_MeVu.mean) / p - 1), expected_percent, 0.01)
+            << turn_deg << " degrees, " << shift_mm << " mm";
+    }
+}
+
+TEST_F(Flights, GasOfASeparatorSlowsTheRays)
+{
+    const Creglage& ion = SettingFragment();
+    auto& separator = Add<BLOCK_GFS>(BlockKind::GasFS);
+    for (BLOCK_Component& plane : separator.planes) plane.slits.Disable();
+    separator.SetPressure(10);
+    separator.SetLength(separator.gasLength_m);
+    BLOCK* const detector = CreateBlock(BlockKind::Material);
+    TestRayRequest request;
+    request.ion = &ion;
+    request.energy_MeVu = 1.5;
+    request.width_MeVu = 0.01;
+    request.tofStart = &Blocks().Target();
+    request.tofStop = request.energyBlock = detector;
+    TraceTestRays(request);
+
+    double energy = 1.5, time = 0;
+    for (int slice = 0; slice < 200; ++slice) {
+        energy = GetEnergyAfterLayer(ion, energy, separator.gas, separator.gas.GetEntry3() / 200);
+        time += TimeOfFlight(separator.gasLength_m / 200, energy);
+    }
+    ASSERT_LT(energy, 1.3);
+    EXPECT_NEAR(request.energyThere_MeVu.mean, energy, 0.002);
+    EXPECT_NEAR(request.rawTof_ns / time, 1, 0.003);
 }
 
 TEST_F(Flights, RfSeparatorIsTunedByThePhase)

@@ -52,8 +52,7 @@ Entries DescribeDipole(const BLOCK_D& dipole)
         s.field = Format("*%.1fkV", static_cast<const BLOCK_ED&>(dipole).UpdateVoltage());
         s.rigidity = Format("  %.4f", dipole.GetBrho());
     } else {
-        const double field_T = dipole.radius_m > 0 ? dipole.GetBrho() / dipole.radius_m : dipole.GetBRead();
-        s.field = Format("%+9.4f", std::copysign(10 * field_T, dipole.angle_deg));
+        s.field = Format("%+9.4f", std::copysign(10 * dipole.GetBRead(), dipole.angle_deg));
         s.rigidity = Format("* %.4f", dipole.GetBrho());
     }
     s.shape = Format("*  %+.1f", dipole.angle_deg);

@@ -21,7 +21,7 @@ TBrhoDlg::TBrhoDlg(Host host, BLOCK_D& block) : TBrhoDlg(host, block, HasModes)
 QWidget* TBrhoDlg::FieldBox()
 {
     const Live brho([this] { return dipole.GetBrho(); }, [this](double value_Tm) { dipole.SetBrho(value_Tm); });
-    const Live field([this] { return dipole.radius_m > 0 ? dipole.GetBrho() / dipole.radius_m : 0; },
+    const Live field([this] { return dipole.GetBRead(); },
                      [this](double value_T) { dipole.SetBrho(value_T * dipole.radius_m); });
     return Group("Dispersive block (M-dipole)",
                  ReferenceRows({{"Brho", "Tm", "%.5f", brho},

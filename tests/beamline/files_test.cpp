@@ -156,6 +156,12 @@ TEST_F(WedgeFiles, EfficiencyFile)
     ASSERT_EQ(region.file.SetFileName(Write("logs.eff", "2 0 1\n1 -1\n2 -1\n"), true), 1);
     EXPECT_NEAR(region.Interpolate(1.5), 0.1, 1e-12);
 
+    ASSERT_EQ(region.file.SetFileName(Write("decades.eff", "4 0 0\n1e2 0.5\n1e4 0.4\n1e6 0.2\n1e8 0.01\n"), true), 1);
+    for (double rate = 2e6; rate < 1e8; rate *= 2) {
+        EXPECT_LE(region.Interpolate(rate), 0.2) << rate;
+        EXPECT_GE(region.Interpolate(rate), 0.01) << rate;
+    }
+
     const EfficiensyStruct regions;
     EXPECT_EQ(&regions.GetRegion(50), &regions.regions[0]);
     EXPECT_EQ(&regions.GetRegion(150), &regions.regions[1]);

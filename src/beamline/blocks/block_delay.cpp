@@ -2,6 +2,8 @@
 
 #include "beamline/numberlist.h"
 
+#include <algorithm>
+
 BLOCK_Delay::BLOCK_Delay() : BLOCK_Optic(BlockKind::Delay) { SetSlitsInUse(false, false); }
 
 double BLOCK_Delay::GetTransmission(double* row) const
@@ -79,6 +81,15 @@ int EfficiensyRegionFile::Read()
     return 1;
 }
 
+// A parabola through rates that lie decades apart swings far beyond its points, and below 0.
+static double InterpolateWithinNeighbours(const distribution2& table, double u)
+{
+    int i = 0;
+    while ((table.GetXAt(i) - u) * (table.GetXAt(i + 1) - u) > 0) ++i;
+    const auto [low, high] = std::minmax({table.GetValueAt(i), table.GetValueAt(i + 1)});
+    return std::clamp(table.Interpolate(u, FourPointMethod), low, high);
+}
+
 double EfficiensyRegionFile::Interpolate(double rate) const
 {
     if (!table || !(rate > 0)) return 1;
@@ -86,6 +97,6 @@ double EfficiensyRegionFile::Interpolate(double rate) const
     double value;
     if (u <= table->GetLowEdge()) value = table->GetValueAt(table->GetLowIndex());
     else if (u >= table->GetHighEdge()) value = table->GetValueAt(table->GetHighIndex());
-    else value = table->Interpolate(u, FourPointMethod);
+    else value = InterpolateWithinNeighbours(*table, u);
     return logValues ? std::pow(10, value) : value;
 }

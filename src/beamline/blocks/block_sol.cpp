@@ -112,7 +112,7 @@ void BLOCK_Sol::SetEnergy(double momentum)
     SplitSelection(group, index);
     index = std::clamp(index, 0, group == 2 ? 15 : 5);
     BLOCK* target = FindTargetBlock();
-    if (group != 2 && !(incomingSigmas.Sum() > 0)) {    // nobody has asked for the beam since the line was loaded
+    if (group != 2) {    // the beam as it is now, not as it was when somebody last asked
         RecalculateOptics();
         Incoming beam;
         TakeIncomingBeam(beam);

@@ -276,6 +276,16 @@ TEST_F(OpticsOfLine, SolenoidIsTunedForABlockFurtherDown)
     EXPECT_LT(sizeAt(best), sizeAt(0.97 * best));
     EXPECT_LT(sizeAt(best), sizeAt(1.03 * best));
     EXPECT_LT(sizeAt(best), 0.7 * sizeAt(0.01));
+
+    // Another beam needs another field, also when no dialog has looked at it since.
+    solenoid.solenoid.maxField = best;
+    AskTransmission().settingOptimum = [=](const Creglage& ion) {
+        return TransmissionAnswers::Optimum{MomentumFromEnergy(ion, energy), energy, 0};
+    };
+    BeamEmittance() = BEAM(30, 0.1, 30, 0.1, 0, 0.1);
+    solenoid.SetEnergy(solenoid.GetReferenceMomentum());
+    EXPECT_NEAR(solenoid.incomingSigmas[1], 0.1, 1e-9);
+    EXPECT_LT(solenoid.solenoid.maxField, 0.95 * best);
 }
 
 TEST_F(OpticsOfLine, RfSeparatorKick)

@@ -59,3 +59,20 @@ void HandOver(const QList<QWidget*>& windows, QWidget* owner)
         window->show();
     }
 }
+
+void LetWindowsOutlive(QDialog* dialog)
+{
+    QObject::connect(dialog, &QDialog::finished, dialog,
+                     [dialog] { HandOver(GetModelessWindows(dialog), dialog->parentWidget()); });
+}
+
+void RunAbove(QDialog* dialog, const std::function<void()>& command)
+{
+    const QList<QWidget*> before = QApplication::topLevelWidgets();
+    command();
+    QList<QWidget*> opened = QApplication::topLevelWidgets();
+    opened.removeIf([&](QWidget* window) {
+        return before.contains(window) || !GetModelessWindows(window->parentWidget()).contains(window);
+    });
+    HandOver(opened, dialog);
+}

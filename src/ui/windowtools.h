@@ -2,7 +2,9 @@
 
 #include <QColor>
 #include <QList>
+#include <functional>
 
+class QDialog;
 class QWidget;
 
 // A control that comes and goes without pushing the others about.
@@ -19,3 +21,6 @@ void TintList(QWidget* list, QColor ground, QColor text);
 // be used, and they end with it unless it hands them on.
 QList<QWidget*> GetModelessWindows(const QWidget* owner);
 void HandOver(const QList<QWidget*>& windows, QWidget* owner);    // nothing without an owner
+void LetWindowsOutlive(QDialog* dialog);                          // its plots and reports stay when it ends
+// The windows that a command of the main window opens meanwhile become the dialog's own, or it would lock them.
+void RunAbove(QDialog* dialog, const std::function<void()>& command);

@@ -7,11 +7,14 @@
 
 // Which dialog edits a block. The folders of the dialogs fill the table; a kind without an entry opens nothing:
 //
-//     BlockDialogOf(BlockKind::Dipole) = [](Host host, BLOCK& block) {
-//         return TBrhoDlg(host, static_cast<BLOCK_D&>(block)).exec() == QDialog::Accepted;
-//     };
+//     BindBlockDialog<TBrhoDlg, BLOCK_D>(BlockKind::Dipole);
 using BlockDialog = std::function<bool(Host, BLOCK&)>;    // true: the user confirmed
 BlockDialog& BlockDialogOf(BlockKind kind);
+
+template <class Editor, class Block> void BindBlockDialog(BlockKind kind)
+{
+    BlockDialogOf(kind) = [](Host host, BLOCK& block) { return Editor(host, static_cast<Block&>(block)).exec() != 0; };
+}
 
 // Opens the dialog of a block; target and stripper have commands of the main window. After a confirmation optics and
 // rates follow and all views are drawn again.

@@ -17,7 +17,7 @@ SourceFileDialog::SourceFileDialog(Host host, const char* title, const char* fil
     : DataFileDialog(host, title, filter, Paths().filesDir, programName)
 {
     Store([this, &programName] { programName = GetStoredName(); });
-    connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
 }
 
 // ---- isotopes

@@ -1,6 +1,7 @@
 #include "analysis/optics/commands.h"
 
 #include "analysis/optics/opticsfitdlg.h"
+#include "dialogs/optics/matrix/blockopticmatrixdlg.h"
 #include "nucdata/reglage.h"
 #include "plots/dialogs/matrixenvelopedlg.h"
 #include "plots/showplot.h"
@@ -22,19 +23,12 @@ void CmEnvelopePlot(Host host)
     ShowPlot(host, MakeEnvelopePlot(chosen));
 }
 
-TListWin* ShowReport(Host host, const MapReport& report)
-{
-    auto* const window = new TListWin(host, report.title);
-    for (const std::string& line : report.lines) window->AddLine(line);
-    return window;
-}
-
 void UpdateMaps(Host host, MapReport (*update)(const std::string&))
 {
     const MapReport report = update(host.parent ? host.parent->window()->windowTitle().toStdString() : " ");
     host.commands.Run(ClearRates);
     host.commands.Run(RefreshMechanism);
-    ShowReport(host, report);
+    ShowMapReport(host, report);
 }
 
 }  // namespace
@@ -51,8 +45,8 @@ void BindLineOpticsCommands(Host host, std::function<std::string()> documentName
     commands.On(18882, [=] { CmMatrixElementsPlot(host); });
     commands.On(18880, [=] { ShowPlot(host, MakeBeamSigmasPlot(BeamSet::Primary)); });
     commands.On(18879, [=] { ShowPlot(host, MakeBeamSigmasPlot(BeamSet::Optimization)); });
-    commands.On(18881, [=] { ShowReport(host, ListMatrixElements(documentName())); });
-    commands.On(28880, [=] { ShowReport(host, ListQuadsAndDipoles(documentName()))->showMaximized(); });
+    commands.On(18881, [=] { ShowMapReport(host, ListMatrixElements(documentName())); });
+    commands.On(28880, [=] { ShowMapReport(host, ListQuadsAndDipoles(documentName()))->showMaximized(); });
     commands.On(19903, [=] { UpdateMaps(host, UploadCosyLinks); });
     commands.On(19904, [=] { UpdateMaps(host, RecalculateEBlocks); });
     commands.On(19905, [=] { TOpticsFitDlg(host, documentName()).exec(); });

@@ -62,7 +62,7 @@ TOpticFitSettingsDlg::TOpticFitSettingsDlg(Host host) : Dialog(host, "Levmar min
         Experiment().isModified = true;    // documents keep them
         if (IsChecked(MakeDefault)) MarkChanged2(0);
     });
-    connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
 }
 
 void TOpticFitSettingsDlg::ReadCells()

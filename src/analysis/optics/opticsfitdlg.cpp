@@ -65,7 +65,7 @@ TOpticsFitDlg::TOpticsFitDlg(Host host, const std::string& documentName) : Dialo
     On(InitialConditions, &TOpticsFitDlg::CmShowInitialConditions);
     On(Restore, &TOpticsFitDlg::CmRestorePrevious);
     On(Help, [this] { user.OpenPage(ManualPage("9_10/9_10_minimization2.pdf")); });
-    connect(this, &QDialog::finished, this, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
 }
 
 void TOpticsFitDlg::BuildFitLists()

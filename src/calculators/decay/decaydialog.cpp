@@ -7,6 +7,7 @@
 #include "nucdata/decay/decaymodels.h"
 #include "nucdata/decay/halflife.h"
 #include "platform/novalue.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 

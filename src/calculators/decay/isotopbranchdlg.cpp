@@ -56,6 +56,5 @@ void TIsotopBranchDlg::CmSave()
 
 void TIsotopBranchDlg::CmZWallet()
 {
-    auto* list = new TListWin(Here(), "Decay Branching Ratio");
-    for (const std::string& line : MakeZWallet(nucleus.GetZ())) list->AddLine(line);
+    ShowLines(Here(), "Decay Branching Ratio", MakeZWallet(nucleus.GetZ()));
 }

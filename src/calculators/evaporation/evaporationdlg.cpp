@@ -271,7 +271,6 @@ void TEvaporationDlg::CmPlotPrefragments()
     if (scan.sources.empty()) return;
     Invalidate();
     const Plot plot = MakePrefragmentPlot(scan, nucleus, EvaporationCaption(MakeTask(), statistics));
-    auto* log = new TListWin(Outside(), "Initial prefragments plots log");
-    for (const std::string& line : MakePrefragmentLog(scan, plot)) log->AddLine(line);
+    ShowLines(Outside(), "Initial prefragments plots log", MakePrefragmentLog(scan, plot));
     ShowPlot(Outside(), plot);
 }

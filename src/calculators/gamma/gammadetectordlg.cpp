@@ -60,7 +60,7 @@ TGammaDetector::TGammaDetector(Host host) : Dialog(host, " Gamma detection"), de
     for (int mode = 0; mode < 3; ++mode) On(Computed + mode, [=, this] { detector.mode = mode, Update(); });
     On(EfficiencyPlot, [this] { ShowPlot(Here(), MakeGammaEfficiencyPlot(detector)); });
     On(Help, [this] { user.OpenPage(ManualPage("paper/isomers.pdf")); });
-    connect(this, &QDialog::finished, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
     Store([this] {
         if (IsChecked(MakeDefault)) MarkChanged(GammaDetectorSection);
         RebuildIsomerList();

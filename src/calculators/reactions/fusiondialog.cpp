@@ -4,6 +4,7 @@
 #include "dialogs/models/modeldialog.h"
 #include "platform/novalue.h"
 #include "reactions/fusion/fusionenergies.h"
+#include "ui/windowtools.h"
 
 void FusionDialog::Open(QList<Row> rows)
 {

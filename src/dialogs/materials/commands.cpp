@@ -42,11 +42,6 @@ void BindMaterialDialogs(Host host)
     const auto hasTarget = [] { return Options().mechanism != Mechanism::Isol; };
     host.commands.On(18843, [host] { CmTarget(host); }, hasTarget);
     host.commands.On(18844, [host] { CmStripper(host); }, hasTarget);
-    BlockDialogOf(BlockKind::Wedge) = [](Host opener, BLOCK& block) {
-        return TWedgeDlg(opener, static_cast<BLOCK_Wedge&>(block)).exec() == QDialog::Accepted;
-    };
-    for (BlockKind kind : {BlockKind::Material, BlockKind::FaradayCup})
-        BlockDialogOf(kind) = [](Host opener, BLOCK& block) {
-            return TMatDlg(opener, static_cast<BLOCK_M&>(block)).exec() == QDialog::Accepted;
-        };
+    BindBlockDialog<TWedgeDlg, BLOCK_Wedge>(BlockKind::Wedge);
+    for (BlockKind kind : {BlockKind::Material, BlockKind::FaradayCup}) BindBlockDialog<TMatDlg, BLOCK_M>(kind);
 }

@@ -27,12 +27,6 @@ void FinishModelDialog(Commands& commands, bool changed, bool makeDefault, int o
     if (changed) AnnounceModelChange(commands);
 }
 
-void LetWindowsOutlive(QDialog* dialog)
-{
-    QObject::connect(dialog, &QDialog::finished, dialog,
-                     [dialog] { HandOver(GetModelessWindows(dialog), dialog->parentWidget()); });
-}
-
 bool IsNumberText(const std::string& text) { return FindNumberFault(Trim(text), -HUGE_VAL, HUGE_VAL).empty(); }
 
 QLabel* Formula(const char* html)

@@ -39,9 +39,6 @@ void AnnounceModelChange(Commands& commands);
 // What follows the OK of a dialog: "Make default" marks its section of the options file, a change is announced.
 void FinishModelDialog(Commands& commands, bool changed, bool makeDefault, int optionsSection);
 
-// Plots and reports that a dialog has opened stay when it ends.
-void LetWindowsOutlive(QDialog* dialog);
-
 bool IsNumberText(const std::string& text);
 QLabel* Formula(const char* html);      // typeset text
 QLabel* Reference(const char* text);    // to the literature, or a hint: in smaller letters

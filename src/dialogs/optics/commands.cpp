@@ -22,27 +22,20 @@
 #include "dialogs/optics/rf/rfoptdlg.h"
 #include "windows/blockdialogs.h"
 
-template <class D, class B> static void Bind(BlockKind kind)
-{
-    BlockDialogOf(kind) = [](Host host, BLOCK& block) {
-        return D(host, static_cast<B&>(block)).exec() == QDialog::Accepted;
-    };
-}
-
 void BindOpticsDialogs()
 {
-    Bind<TBrhoDlg, BLOCK_D>(BlockKind::Dipole);
-    Bind<TWienDlg, BLOCK_Wien>(BlockKind::Wien);
-    Bind<TDriftDlg, BLOCK_Drift>(BlockKind::Drift);
-    Bind<TRotateDlg, BLOCK_Rotate>(BlockKind::Rotate);
-    Bind<TShiftDlg, BLOCK_Shift>(BlockKind::Shift);
-    Bind<TElecDipoleDlg, BLOCK_ED>(BlockKind::ElecDip);
-    Bind<TGNSDlg, BLOCK_GFS>(BlockKind::GasFS);
-    Bind<TD6Dlg, BLOCK_D6>(BlockKind::CompDip);
-    Bind<TKickerDlg, BLOCK_Kicker>(BlockKind::RFsepar);
-    Bind<TBuncherDlg, BLOCK_Buncher>(BlockKind::RFbuncher);
-    Bind<TSolDlg, BLOCK_Sol>(BlockKind::Solenoid);
-    Bind<TDelayDlg, BLOCK_Delay>(BlockKind::Delay);
+    BindBlockDialog<TBrhoDlg, BLOCK_D>(BlockKind::Dipole);
+    BindBlockDialog<TWienDlg, BLOCK_Wien>(BlockKind::Wien);
+    BindBlockDialog<TDriftDlg, BLOCK_Drift>(BlockKind::Drift);
+    BindBlockDialog<TRotateDlg, BLOCK_Rotate>(BlockKind::Rotate);
+    BindBlockDialog<TShiftDlg, BLOCK_Shift>(BlockKind::Shift);
+    BindBlockDialog<TElecDipoleDlg, BLOCK_ED>(BlockKind::ElecDip);
+    BindBlockDialog<TGNSDlg, BLOCK_GFS>(BlockKind::GasFS);
+    BindBlockDialog<TD6Dlg, BLOCK_D6>(BlockKind::CompDip);
+    BindBlockDialog<TKickerDlg, BLOCK_Kicker>(BlockKind::RFsepar);
+    BindBlockDialog<TBuncherDlg, BLOCK_Buncher>(BlockKind::RFbuncher);
+    BindBlockDialog<TSolDlg, BLOCK_Sol>(BlockKind::Solenoid);
+    BindBlockDialog<TDelayDlg, BLOCK_Delay>(BlockKind::Delay);
 }
 
 void BindOpticsCommands(Host host)

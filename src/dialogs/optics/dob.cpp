@@ -209,8 +209,20 @@ void TDOB::CalculateOtherBlocks()
 
 // ---------------------------------------------------------------- the end
 
+void TDOB::Warn()
+{
+    if (const char* warning = GetWarning()) user.Show(Box::Note, warning, Attention);
+}
+
+void TDOB::reject()
+{
+    TOpticBlockDlg::reject();
+    Warn();
+}
+
 bool TDOB::MayAccept()
 {
+    Warn();
     block.referenceRow = selectedRow;
     return true;
 }

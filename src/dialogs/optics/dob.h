@@ -16,6 +16,7 @@ public:
         FromNext = 18580, FromPrevious = 18581, OtherBlocks = 18582, CalibrationFile = 18521,
         SectionMode = 34081, ElementModeButton = 34082, ModeHelp = 34083, AllowRemote = 34085, LinkPicture = 34089
     };
+    void reject() override;
 
 protected:
     struct ReferenceRow {
@@ -46,6 +47,7 @@ protected:
     virtual void SetSectionElementMode(ElementMode mode);
     virtual void CalcFromSettingFragment();    // the button "Previous"
     virtual void ReadCalibrationFile();
+    virtual const char* GetWarning() const { return nullptr; }    // about the block as OK or Cancel leaves it
     bool IsElement() const;
     bool IsLinked() const;                     // the matrix comes from a COSY file
 
@@ -58,6 +60,7 @@ private:
     void ApplyBlockCharge(int electrons);
     void CalculateOtherBlocks();
     void CmCalibrationFile();
+    void Warn();
 
     const int features;
     int rowCount = 0, firstSelectable = 0;

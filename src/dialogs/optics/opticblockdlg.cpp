@@ -8,7 +8,6 @@
 #include "ui/windowtools.h"
 #include "windows/blockdialogs.h"
 #include "windows/blockdialogs/blockoptiondlg.h"
-#include "windows/lists/listwin.h"
 
 #include <QtWidgets>
 
@@ -25,10 +24,8 @@ Live Live::Times(double factor) const
 TOpticBlockDlg::TOpticBlockDlg(Host host, BLOCK_Optic& block, const std::string& titleStart)
     : Dialog(host, titleStart + block.GetName()), block(block), snapshot(block), titleStart(titleStart)
 {
+    LetWindowsOutlive(this);
 }
-
-// Plots and reports belong to the dialog while it is open, or it would lock them. They stay when it goes.
-TOpticBlockDlg::~TOpticBlockDlg() { HandOver(GetModelessWindows(this), parentWidget()); }
 
 void TOpticBlockDlg::Start()
 {
@@ -186,12 +183,6 @@ QPushButton* TOpticBlockDlg::ActionButton(int id, const char* text, const char* 
 void TOpticBlockDlg::OnHelpPage(const char* page)
 {
     On(Help, [=, this] { user.OpenPage(ManualPage(page)); });
-}
-
-void TOpticBlockDlg::ShowReport(const std::string& title, const ReportLines& lines)
-{
-    auto* list = new TListWin(Here(), title);
-    for (const std::string& line : lines) list->AddLine(line);
 }
 
 // ---------------------------------------------------------------- dialogs whose results outlast Cancel

@@ -32,7 +32,6 @@ struct Live {
 class TOpticBlockDlg : public Dialog {
 public:
     enum { WarningPicture = 18515, OpticalMatrix = 18520, Acceptances = 18590, GeneralSettings = 18592 };
-    ~TOpticBlockDlg() override;
     void accept() override;
     void reject() override;
     bool KeepsSomething() const { return snapshot.KeepsSomething(); }    // also after Cancel
@@ -72,7 +71,6 @@ protected:
     virtual bool CmOpticalMatrix();             // true: confirmed
     virtual void KeepSlits() { snapshot.KeepSlits(); }
     void KeepPresentMap();                      // notes that it is the one which Cancel would leave
-    void ShowReport(const std::string& title, const ReportLines& lines);
 
     BLOCK_Optic& block;
     BlockSnapshot snapshot;

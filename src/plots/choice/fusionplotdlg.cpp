@@ -60,7 +60,7 @@ void TFusionPlotDlg::ComposeFusion(const QList<Row>& below)
     On(File, &TFusionPlotDlg::CmExcitationFile);
     On(Calculator, &TFusionPlotDlg::CmFusionCalculator);
     Store([this] { StoreChoices(); });
-    connect(this, &QDialog::finished, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
     MakeExcitationFileName();
     PlotTypeChanged();
     EnergyAxisChanged();
@@ -167,11 +167,7 @@ void TFusionPlotDlg::CmExcitationFile()
 // A modal dialog locks all windows but its own. So it takes in the calculator, and hands it back when it closes.
 void TFusionPlotDlg::CmFusionCalculator()
 {
-    const QWidgetList before = GetModelessWindows(parentWidget());
-    commands.Run(FusionCalculatorCommand);
-    QWidgetList opened = GetModelessWindows(parentWidget());
-    opened.removeIf([&](QWidget* window) { return before.contains(window); });
-    HandOver(opened, this);
+    RunAbove(this, [this] { commands.Run(FusionCalculatorCommand); });
 }
 
 TFusFissionPlotDlg::TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,

@@ -31,8 +31,7 @@ void TGraph::BindOutputCommands()
     tools.On(Statistics, [this] {
         const int pane = ChoosePane();
         if (pane < 0) return;
-        auto* list = new TListWin(Here(), "Statistics");
-        for (const std::string& line : MakeStatisticsLines(plot, pane)) list->AddLine(line);
+        ShowLines(Here(), "Statistics", MakeStatisticsLines(plot, pane));
     }, choosable);
 
     tools.On(Projections, [this] {

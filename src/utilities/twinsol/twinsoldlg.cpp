@@ -11,8 +11,8 @@
 #include "platform/user.h"
 #include "plots/showplot.h"
 #include "ui/windowtools.h"
+#include "utilities/twinsol/solenoiddlg.h"
 #include "utilities/twinsol/twinsolplot.h"
-#include "windows/blockdialogs/solenoiddlg.h"
 #include "windows/panes/showbitwin.h"
 
 #include <QtWidgets>

@@ -78,6 +78,13 @@ bool TListWin::ReadFile(const std::string& path)
     return true;
 }
 
+TListWin* ShowLines(Host host, const std::string& title, const std::vector<std::string>& lines)
+{
+    auto* list = new TListWin(host, title);
+    for (const std::string& line : lines) list->AddLine(line);
+    return list;
+}
+
 TListWin* ShowTextFile(Host host, const std::string& path)
 {
     auto* list = new TListWin(host, path);

@@ -22,6 +22,7 @@ public:
 
 // Opens the window for a file; its name is the title.
 TListWin* ShowTextFile(Host host, const std::string& path);
+TListWin* ShowLines(Host host, const std::string& title, const std::vector<std::string>& lines);
 
 // Each tab becomes blanks up to the next column that is a multiple of ten.
 std::string ExpandTabs(const std::string& line);

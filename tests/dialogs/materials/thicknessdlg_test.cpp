@@ -159,7 +159,11 @@ TEST_F(MaterialDialog, DensityOfAGas)
     double temperature = 293.15, pressure = NoValue, density = 0, at760 = 0;
     G fixed(host, gas, temperature, pressure, density, at760);
     QDialog* converter = nullptr;
-    commands.On(21479, [&] { (converter = new QDialog)->show(); });
+    commands.On(21479, [&] {
+        converter = new QDialog;
+        converter->setAttribute(Qt::WA_DeleteOnClose);
+        converter->show();
+    });
     Press(fixed, G::UnitsConverter);
     EXPECT_EQ(converter->parentWidget(), &fixed);    // only so it takes input beside a modal dialog
     Type(fixed, G::Pressure, "1");

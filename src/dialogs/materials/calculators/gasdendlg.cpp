@@ -27,7 +27,7 @@ TGasDenDlg::TGasDenDlg(Host host, const Compound& material, double& temperature,
     pressure = pressure_Torr;
     On(Temperature, [this] { temperature_K = Number(Temperature), Compute(); });
     On(Pressure, [this] { pressure_Torr = Number(Pressure), Compute(); });
-    On(UnitsConverter, &TGasDenDlg::OpenUnitsConverter);
+    On(UnitsConverter, [this] { RunAbove(this, [this] { commands.Run(21479); }); });
     Compute();
 
     Require([this] { return pressure_Torr > 0; });
@@ -37,16 +37,6 @@ TGasDenDlg::TGasDenDlg(Host host, const Compound& material, double& temperature,
         temperature = std::max(temperature_K, Coldest_K);
         pressure = pressure_Torr;
     });
-}
-
-// It opens as a window of the main window, and could not be used as such while this dialog is open.
-void TGasDenDlg::OpenUnitsConverter()
-{
-    const QList<QWidget*> before = QApplication::topLevelWidgets();
-    commands.Run(21479);
-    QList<QWidget*> opened = QApplication::topLevelWidgets();
-    opened.removeIf([&](QWidget* window) { return before.contains(window) || !window->isVisible(); });
-    HandOver(opened, this);
 }
 
 double TGasDenDlg::GetDensityAt(double pressure) const

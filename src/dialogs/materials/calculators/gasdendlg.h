@@ -15,7 +15,6 @@ public:
 private:
     double GetDensityAt(double pressure_Torr) const;    // g/cm3
     void Compute();
-    void OpenUnitsConverter();
 
     const Compound& material;
     double temperature_K, pressure_Torr;

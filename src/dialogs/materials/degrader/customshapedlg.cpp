@@ -151,7 +151,6 @@ void TCustomShapeDlg::CmFitPolynomial()
 {
     const ShapeFit fit = FitCustomShape(working, fitLeft_mm, fitRight_mm, polynomial);
     if (!fit.problem.empty()) return Complain(Box::Error, fit.problem);
-    auto* list = new TListWin(Here(), "Polynomial description of already calculated custom shape");
-    for (const std::string& line : fit.report) list->AddLine(line);
+    ShowLines(Here(), "Polynomial description of already calculated custom shape", fit.report);
     ShowCoefficients();
 }

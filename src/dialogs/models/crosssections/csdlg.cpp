@@ -12,6 +12,7 @@
 #include "reactions/reactionline.h"
 #include "reactions/usercs/dialogopen.h"
 #include "transport/temporarily.h"
+#include "ui/windowtools.h"
 #include "windows/followsetup.h"
 
 void TellListIsFull(User& user, int leftOut)

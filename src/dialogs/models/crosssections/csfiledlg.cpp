@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "reactions/usercs/modelcopy.h"
+#include "ui/windowtools.h"
 #include "windows/commentsdlg.h"
 #include "windows/lists/listwin.h"
 

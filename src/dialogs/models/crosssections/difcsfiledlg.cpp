@@ -10,6 +10,7 @@
 #include "plots/showplot.h"
 #include "reactions/montecarlofissionplot.h"
 #include "reactions/usercs/angularplots.h"
+#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 static QWidget* NoteBox()

@@ -79,7 +79,7 @@ TFisDlgPlotDlg::TFisDlgPlotDlg(Host host, MonteCarloFissionSettings& settings, R
         Plot plot = MakeFissionTkePlot(this->reaction, *user.Watch("TKE plot"));
         ShowPlot(Here(), std::move(plot));
     });
-    connect(this, &QDialog::finished, [this] { HandOver(GetModelessWindows(this), parentWidget()); });
+    LetWindowsOutlive(this);
     Store([this, &settings] {
         settings.status = 1;
         settings.fragmentChoice = IsChecked(FinalFragment);

@@ -10,6 +10,7 @@
 #include "plots/showplot.h"
 #include "reactions/secondaryreactions.h"
 #include "reactions/usercs/reducedcrosssections.h"
+#include "ui/windowtools.h"
 
 #include <QApplication>
 #include <QTimer>

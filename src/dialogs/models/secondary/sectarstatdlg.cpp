@@ -9,6 +9,7 @@
 #include "plots/showplot.h"
 #include "transport/linktables.h"
 #include "transport/registry.h"
+#include "ui/windowtools.h"
 #include "windows/choosers/cnsdlg.h"
 #include "windows/lists/listwin.h"
 

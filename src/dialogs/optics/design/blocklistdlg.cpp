@@ -14,13 +14,12 @@
 TBlockListDlg::TBlockListDlg(Host host, const std::string& title, std::vector<Column> columns)
     : Dialog(host, title), columns(std::move(columns))
 {
+    LetWindowsOutlive(this);
 }
 
 void TBlockListDlg::done(int result)
 {
-    const QList<QWidget*> open = GetModelessWindows(this);
     Dialog::done(result);
-    HandOver(open, parentWidget());
     RefreshProgram();
 }
 

@@ -14,11 +14,6 @@
 
 #include <QtWidgets>
 
-static void CmSpectrometerDesign(Host host)
-{
-    TSpectrometerDlg{host}.exec();
-}
-
 void BindDesignCommands(Host host)
 {
     Commands& commands = host.commands;
@@ -28,14 +23,12 @@ void BindDesignCommands(Host host)
         ResetSecondaryProductRange();    // or a heavier beam would make only the products of the former one in a wedge
         host.commands.Run(RefreshSetup);
     });
-    commands.On(19706, [host] { CmSpectrometerDesign(host); }, [] { return !MonteCarloDialogOpen(); });
+    commands.On(19706, [host] { TSpectrometerDlg{host}.exec(); }, [] { return !MonteCarloDialogOpen(); });
     commands.On(28881, [host] { TSetupQuadDlg{host}.exec(); });
     commands.On(21480, [host] { (new TCalculatorMatrixDlg(host))->Stay(); });
 
     ChargeStatesDialog() = [](Host opener, Creglage& fragment) {
         return TSetupQDlg(opener, fragment).exec() == QDialog::Accepted;
     };
-    BlockDialogOf(BlockKind::Fit) = [](Host opener, BLOCK& block) {
-        return TFitDlg(opener, static_cast<BLOCK_Fit&>(block)).exec() == QDialog::Accepted;
-    };
+    BindBlockDialog<TFitDlg, BLOCK_Fit>(BlockKind::Fit);
 }

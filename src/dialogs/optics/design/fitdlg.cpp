@@ -175,8 +175,7 @@ void TFitDlg::ShowConstraint()
     SetText(Card, MakeConstraintCard(block));
     for (int id : {ValueUnit, AccuracyUnit}) SetText(id, ConstraintUnit(block));
 
-    const auto digit = [this](int which) { return std::clamp(block.GetCodeDigit(which), 0, 5); };
-    const int i = digit(1), j = std::max(digit(2), digit(3)), k = std::min(digit(2), digit(3));
+    const auto [i, j, k] = block.FindPlace();
     BlockMap map = GetGlobalMap(block);
     map.SetUnits(units);
     const VECTOR beam = InUnits(inBeam, units);

@@ -103,7 +103,10 @@ QLayout* TSetupQuadDlg::Buttons()
     });
     for (auto [id, command] : {std::pair{MatrixPlot, 18882}, {SigmaPlot, 18880}, {MatrixView, 18881}}) {
         Enable(id, commands.IsAllowed(command));
-        On(id, [this, command = command] { RunAboveDialog(command); });
+        On(id, [this, command = command] {
+            RefreshProgram();
+            RunAbove(this, [&] { commands.Run(command); });
+        });
     }
     return grid;
 }
@@ -258,15 +261,4 @@ void TSetupQuadDlg::Switched(int id)
     refreshPending = true;
     FillBlockList(Chosen(List));
     Control(List)->setFocus();
-}
-
-// A window that the main window opens now would be out of reach behind this dialog.
-void TSetupQuadDlg::RunAboveDialog(int command)
-{
-    RefreshProgram();
-    const QList<QWidget*> before = QApplication::topLevelWidgets();
-    commands.Run(command);
-    for (QWidget* window : QApplication::topLevelWidgets())
-        if (!before.contains(window) && GetModelessWindows(window->parentWidget()).contains(window))
-            HandOver({window}, this);
 }

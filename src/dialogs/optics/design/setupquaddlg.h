@@ -33,7 +33,6 @@ private:
     void ShowLimits(int except = 0);
     void LimitEdited(int id);
     void Switched(int id);
-    void RunAboveDialog(int command);
 
     // While a limit is typed: the cell, and the plane as it was before the first key.
     struct Typing {

@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_ed.h"
 #include "beamline/optics/idealmagnet.h"
 #include "dialogs/optics/sketches.h"
+#include "windows/lists/listwin.h"
 #include "windows/panes/showbitwin.h"
 
 #include <QtWidgets>
@@ -106,7 +107,7 @@ void TElecDipoleDlg::UpdateControls()
 void TElecDipoleDlg::CmMatrixCalculations()
 {
     if (!CheckCells()) return;
-    ShowReport(" Utility: Electrostatic deflector", MakeDeflectorReport(deflector));
+    ShowLines(Here(), " Utility: Electrostatic deflector", MakeDeflectorReport(deflector));
     if (user.Show(Box::YesNo, "Do you want to assign these calculations with the optical matrix of the current block?",
                   "Accept?") != Answer::Yes)
         return;
@@ -114,26 +115,14 @@ void TElecDipoleDlg::CmMatrixCalculations()
     deflector.UpdateMatrix();
 }
 
-void TElecDipoleDlg::CheckLength()
+const char* TElecDipoleDlg::GetWarning() const
 {
-    if (deflector.GetLength(true) < deflector.GetArcLength() * (1 - 1e-9))
-        user.Show(Box::Note, "Length of the dipole exceeds\nthe the block lentgh!", Attention);
-}
-
-bool TElecDipoleDlg::MayAccept()
-{
-    CheckLength();
-    return TDOB::MayAccept();
+    const bool tooLong = deflector.GetLength(true) < deflector.GetArcLength() * (1 - 1e-9);
+    return tooLong ? "Length of the dipole exceeds\nthe the block lentgh!" : nullptr;
 }
 
 void TElecDipoleDlg::accept()
 {
     if (Number(PlateGap) >= SmallestGap_m) return TDOB::accept();
     user.Show(Box::Note, "Distance between plates\nis too small!", Attention);
-}
-
-void TElecDipoleDlg::reject()
-{
-    TDOB::reject();
-    CheckLength();
 }

@@ -14,7 +14,6 @@ public:
     };
     TElecDipoleDlg(Host host, BLOCK_ED& block);
     void accept() override;
-    void reject() override;
 
 private:
     QWidget* FieldBox();
@@ -22,9 +21,8 @@ private:
     QWidget* AdvancedBox();
     Live KeepingReference(double& size_m);
     void UpdateControls() override;
-    bool MayAccept() override;
+    const char* GetWarning() const override;
     void CmMatrixCalculations();
-    void CheckLength();
 
     BLOCK_ED& deflector;
     std::vector<Live> settings;    // of the rows

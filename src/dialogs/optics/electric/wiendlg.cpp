@@ -116,20 +116,8 @@ void TWienDlg::CmCalculateMatrix()
     if (both || !HasValue(offered)) filter.dispersionCoef = coefficient;
 }
 
-void TWienDlg::CheckLengthRatio()
+const char* TWienDlg::GetWarning() const
 {
-    if (!(filter.lengthRelation > 0 && filter.lengthRelation < 100))
-        user.Show(Box::Note, "Effetive electric and magnetic\nlengths relation is wrong!", Attention);
-}
-
-bool TWienDlg::MayAccept()
-{
-    CheckLengthRatio();
-    return TDOB::MayAccept();
-}
-
-void TWienDlg::reject()
-{
-    TDOB::reject();
-    CheckLengthRatio();
+    const bool sound = filter.lengthRelation > 0 && filter.lengthRelation < 100;
+    return sound ? nullptr : "Effetive electric and magnetic\nlengths relation is wrong!";
 }

@@ -13,7 +13,6 @@ public:
         CalculateMatrix = 17486, Horizontal = 17488, Vertical, Brho
     };
     TWienDlg(Host host, BLOCK_Wien& block);
-    void reject() override;
 
 private:
     QWidget* FieldBox();
@@ -22,10 +21,9 @@ private:
     void UpdateControls() override;
     void ReadCalibrationFile() override;
     void SetSectionElementMode(ElementMode mode) override;
-    bool MayAccept() override;
+    const char* GetWarning() const override;
     void CmCalculateMatrix();
     void AskAfterBending();
-    void CheckLengthRatio();
     double GetFilterLength() const;
 
     BLOCK_Wien& filter;

@@ -74,20 +74,8 @@ bool TBrhoDlg::CmMatrixCalculations()
     return CheckCells() && TDipoleTransportDlg(Here(), dipole).exec();
 }
 
-void TBrhoDlg::CheckLength()
+const char* TBrhoDlg::GetWarning() const
 {
-    if (dipole.GetArcLength() > 1.01 * dipole.GetLength(true))
-        user.Show(Box::Note, "Length of the dipole exceeds\nthe the block length!", Attention);
-}
-
-bool TBrhoDlg::MayAccept()
-{
-    CheckLength();
-    return TDOB::MayAccept();
-}
-
-void TBrhoDlg::reject()
-{
-    TDOB::reject();
-    CheckLength();
+    const bool tooLong = dipole.GetArcLength() > 1.01 * dipole.GetLength(true);
+    return tooLong ? "Length of the dipole exceeds\nthe the block length!" : nullptr;
 }

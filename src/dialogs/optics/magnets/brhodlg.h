@@ -9,7 +9,6 @@ class TBrhoDlg : public TDOB {
 public:
     enum { Radius = 18570, Angle = 18571, Length = 18573, MatrixCalculations = 18583 };
     TBrhoDlg(Host host, BLOCK_D& block);
-    void reject() override;
 
 protected:
     TBrhoDlg(Host host, BLOCK_D& block, int features);    // arranges nothing
@@ -18,7 +17,6 @@ protected:
 
     void ChangeRadius(const std::function<void()>& change);    // the selected one of rigidity and field stays
     void UpdateControls() override;
-    bool MayAccept() override;
     void ReadCalibrationFile() override;
     virtual bool CmMatrixCalculations();    // true: the block has a new matrix
 
@@ -27,5 +25,5 @@ protected:
 
 private:
     static constexpr int Brho = 0, BRead = 1;    // rows
-    void CheckLength();
+    const char* GetWarning() const override;
 };

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_d.h"
 #include "platform/text.h"
+#include "windows/lists/listwin.h"
 
 #include <QtWidgets>
 
@@ -53,8 +54,8 @@ void TDipoleTransportDlg::CmCalculate()
     if (!CheckCells()) return;
     dipole.UpdateMatrix();
     Enable(Ok);
-    ShowReport("Dipole Transport Calculations : " + dipole.GetName(),
-               MakeMatrixReport(dipole.matrix, dipole.calculateSecondOrder ? &dipole.second : nullptr));
+    ShowLines(Here(), "Dipole Transport Calculations : " + dipole.GetName(),
+              MakeMatrixReport(dipole.matrix, dipole.calculateSecondOrder ? &dipole.second : nullptr));
 }
 
 bool TDipoleTransportDlg::MayAccept()

@@ -99,7 +99,7 @@ void TIdealMagnetDlg::ShowStrengths()
 
 void TIdealMagnetDlg::CmCalculate()
 {
-    auto* list = new TListWin({parentWidget() ? parentWidget() : this, user, commands},
-                              " Utility: The First- and Second-Order Matrix Elements for an Ideal Magnet");
-    for (const std::string& line : MakeIdealMagnetReport(magnet)) list->AddLine(line);
+    ShowLines({parentWidget() ? parentWidget() : this, user, commands},
+              " Utility: The First- and Second-Order Matrix Elements for an Ideal Magnet",
+              MakeIdealMagnetReport(magnet));
 }

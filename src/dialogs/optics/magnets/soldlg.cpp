@@ -150,9 +150,7 @@ bool TSolDlg::CmOpticalMatrix()
 
 bool TSolDlg::MayAccept()
 {
-    // The halves of a document are rounded.
-    if (coil.coilLength / 2 <= std::min(coil.firstHalf, coil.secondHalf) * (1 + 1e-9)) return TDOB::MayAccept();
-    user.Show(Box::Error, "Check geometry consistency!\n\nCells: 1st and 2nd halfs,\n vs. Coil lengths",
-              "Error is the Solenoid Geometry!");
+    if (coil.DoesCoilFit()) return TDOB::MayAccept();
+    user.Show(Box::Error, CoilTooLong, CoilTooLongCaption);
     return false;
 }

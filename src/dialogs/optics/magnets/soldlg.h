@@ -12,6 +12,8 @@ public:
         SecondHalf = 14868, FieldConstant = 14875, FieldScale = 14876, TuningPlot = 14886, TuningParameter = 14887,
         GlobalMatrix = 14888, NonDrift = 14889, PositiveField = 14891, NegativeField = 14892, TwinSol = 19977
     };
+    static constexpr char CoilTooLong[] = "Check geometry consistency!\n\nCells: 1st and 2nd halfs,\n vs. Coil lengths",
+                          CoilTooLongCaption[] = "Error is the Solenoid Geometry!";
     TSolDlg(Host host, BLOCK_Sol& block);
 
 private:

@@ -18,11 +18,7 @@ bool EditOpticalMatrix(Host host, BLOCK_Optic& block)
     return TBlockOpticMatrixDlg(host, block, BeamEmittance()).exec() == QDialog::Accepted;
 }
 
-void ShowMapReport(Host host, const MapReport& report)
-{
-    auto* list = new TListWin(host, report.title);
-    for (const std::string& line : report.lines) list->AddLine(line);
-}
+TListWin* ShowMapReport(Host host, const MapReport& report) { return ShowLines(host, report.title, report.lines); }
 
 // A link keeps the fields of a quadrupole from replacing its map.
 static bool IsGivenByFields(const BLOCK_Optic& block, bool linked)

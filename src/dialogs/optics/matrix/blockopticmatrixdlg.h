@@ -42,4 +42,4 @@ private:
 // Runs the dialog with the emittance of the primary beam; true: confirmed, and the optics of the line have followed.
 bool EditOpticalMatrix(Host host, BLOCK_Optic& block);
 
-void ShowMapReport(Host host, const MapReport& report);    // in a window of its own
+class TListWin* ShowMapReport(Host host, const MapReport& report);    // in a window of its own

@@ -14,14 +14,7 @@ static constexpr char MatrixFiles[] = "Matrices (*.mat)|*.mat";
 TMatrixBaseDlg::TMatrixBaseDlg(Host host, const std::string& title, const MATRIX& source, MatrixUse use)
     : Dialog(host, title), matrices{source}, use(use), file(Paths().filesDir)
 {
-}
-
-// Reports and inverse matrices stay until the user closes them.
-void TMatrixBaseDlg::done(int result)
-{
-    const QList<QWidget*> open = GetModelessWindows(this);
-    Dialog::done(result);
-    HandOver(open, parentWidget());
+    LetWindowsOutlive(this);
 }
 
 // ---------------------------------------------------------------- cells

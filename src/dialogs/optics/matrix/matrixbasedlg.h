@@ -17,7 +17,6 @@ public:
     {
         return (index ? FirstCellOfSecond : FirstCell) + 6 * row + column;
     }
-    void done(int result) override;
 
 protected:
     TMatrixBaseDlg(Host host, const std::string& title, const MATRIX& source, MatrixUse use);

@@ -138,7 +138,7 @@ TEST_F(Matrices, OfACylindricalDeflector)
 
     user.answers = {Answer::Yes};
     Do(dialog, {{D::ElementModeButton}, {D::Angle, "30"}, {D::FromPrevious}, {D::MatrixCalculations}, {Dialog::Ok}});
-    EXPECT_THAT(Report(dialog), testing::AllOf(HasSubstr("mode = Cylindrical"), HasSubstr("Electrostatic rigidity"),
+    EXPECT_THAT(Report(window), testing::AllOf(HasSubstr("mode = Cylindrical"), HasSubstr("Electrostatic rigidity"),
                                                testing::Not(HasSubstr("TRANSFORM 2"))));
     const double E = 1000 * deflector.field_kVm;
     ExpectMatrixOf({.length_m = 4 * M_PI / 6, .curvature = 0.25,

@@ -1,7 +1,8 @@
-#include "windows/blockdialogs/solenoiddlg.h"
+#include "utilities/twinsol/solenoiddlg.h"
 
 #include "drive.h"
 #include "scripteduser.h"
+#include "utilities/twinsol/twinsolplot.h"
 
 using D = TSolenoidDlg;
 
@@ -28,7 +29,7 @@ TEST_F(Solenoid, FieldAndCurrentFollowEachOther)
     EXPECT_EQ(dialog.Text(D::CellLength), "0.9");
 
     Press(dialog, D::ByCurrent);
-    EXPECT_FALSE(dialog.Control(D::MaxField)->isEnabled());
+    EXPECT_TRUE(static_cast<QLineEdit*>(dialog.Control(D::MaxField))->isReadOnly());
     Type(dialog, D::Current, "50");
     EXPECT_EQ(dialog.Text(D::MaxField), "1.2");
 
@@ -58,4 +59,21 @@ TEST_F(Solenoid, ElectrodeBelongsToTheDialogUntilOk)
     Press(dialog, D::Cancel);
     EXPECT_EQ(solenoid.electrode.innerPotential, -30000);
     EXPECT_FALSE(solenoid.electrode.enabled);
+}
+
+TEST_F(Solenoid, SchemeOutlinesCoilBodyAndElectrode)
+{
+    solenoid.firstHalf = 1;
+    solenoid.secondHalf = 0.5;
+    solenoid.coilLength = 0.4;
+    solenoid.electrode = {.enabled = true, .innerRadius = 0.03, .outerRadius = 0.3, .length = 0.6, .center = 0.3};
+    const Plot plot = MakeSolenoidScheme(solenoid);
+    const std::vector<Curve>& outlines = std::get<CurveSet>(plot.panes[0].content).curves;
+    const ValueRange along[] = {{0.801, 1.199}, {0.7, 1.3}, {1, 1.49}};    // the electrode ends with the cell
+    ASSERT_EQ(outlines.size(), 3u);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_NEAR(GetXRange({outlines[i]}).low, along[i].low, 1e-9) << outlines[i].legend;
+        EXPECT_NEAR(GetXRange({outlines[i]}).high, along[i].high, 1e-9) << outlines[i].legend;
+    }
+    EXPECT_EQ(GetYRange({outlines[2]}).low, 0.03);
 }

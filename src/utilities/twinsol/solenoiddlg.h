@@ -16,7 +16,6 @@ public:
 private:
     void ChooseMode();
     void ReadField();
-    void ReadGeometry();
     void Update();
     void ShowLabels();
 

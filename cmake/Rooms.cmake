@@ -6,6 +6,11 @@ set(KOVA_CALCULATIONS platform numerics nucdata plotdata spectra beamline evapor
 set(KOVA_WINDOWS ui windows plots dialogs/materials dialogs/optics dialogs/models analysis calculators utilities app)
 set(KOVA_ROOMS ${KOVA_CALCULATIONS} ${KOVA_WINDOWS})
 
+# Each file with windows costs seconds for Qt's templates alone, so several are compiled as one: few enough that a
+# change to one is still quick. Names that are local to a file must therefore differ within such a library.
+option(KOVA_UNITY "Compile several files of a library of windows as one" ON)
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 6 CACHE STRING "How many files are compiled as one")
+
 # Warnings and include paths that all share.
 add_library(kova_common INTERFACE)
 target_compile_options(kova_common INTERFACE -Wall -Wextra -Wno-missing-field-initializers)
@@ -29,6 +34,7 @@ function(kova_library room)
   target_link_libraries(kova_${name} PUBLIC ${before})
   if(room IN_LIST KOVA_WINDOWS)
     kova_use_qt(kova_${name})
+    set_target_properties(kova_${name} PROPERTIES UNITY_BUILD ${KOVA_UNITY})
   endif()
 endfunction()
 

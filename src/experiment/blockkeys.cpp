@@ -12,6 +12,7 @@
 #include "beamline/blocks/block_wien.h"
 #include "experiment/documenttext.h"
 #include "experiment/materialkeys.h"
+#include "experiment/savable.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
 #include "platform/paths.h"
@@ -23,7 +24,7 @@
 
 namespace {
 
-constexpr Limits MatrixElement{-1e9, 1e9}, Length_m{0, 1e5}, Turn_deg{-360, 360}, Rigidity_Tm{0, 1e6};
+constexpr Limits MatrixElement{-1e9, 1e9}, Length_m{0, LongestBlock_m}, Turn_deg{-360, 360}, Rigidity_Tm{0, 1e6};
 
 // ---- optics
 
@@ -497,8 +498,10 @@ void LoadProfiles(KeyExchange& file, BLOCK_Wedge& block)
 std::string PrintCalibration(const Calibration& calibration)
 {
     const bool direct = calibration.GetMode() == 1;
-    return Format("%1d,%.4g,%.4g,%s", direct, direct ? calibration.GetSlope() : calibration.GetInverseSlope(),
-                  direct ? calibration.GetOffset() : calibration.GetInverseOffset(), calibration.GetName().c_str());
+    const double slope = direct ? calibration.GetSlope() : calibration.GetInverseSlope();
+    const double offset = direct ? calibration.GetOffset() : calibration.GetInverseOffset();
+    return Format("%1d,%s,%s,%s", direct, PrintFaithfully("%.4g", slope).c_str(),
+                  PrintFaithfully("%.4g", offset).c_str(), calibration.GetName().c_str());
 }
 
 std::string ParseCalibration(const std::string& text, Calibration& calibration)
@@ -598,8 +601,9 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
     file.Numbers("Resolution2", Format("%.6g,%.6g,%.6g", time_ns, x_mm, y_mm),
                  {{time_ns, NotNegative}, {x_mm, NotNegative}, {y_mm, NotNegative}}, "", "ns,mm,mm");
 
+    const bool mayBeReversed = block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material;
+    if (file.IsWriting()) file.problems += FindUnsavable(material, mayBeReversed);
     if (file.IsReading()) {
-        const bool mayBeReversed = block.GetKind() == BlockKind::Wedge || block.GetKind() == BlockKind::Material;
         const auto complain = [&](const std::string& key, const std::string& fault) { file.Complain(key.c_str(), fault); };
         if (layer) SetMaterial(material, *layer, ingredients, mayBeReversed, complain);
         material.SetMainIngredient(main);
@@ -663,4 +667,12 @@ void BlockKeys(KeyExchange& file, BLOCK& block)
     KindSettings(file, block);
     if (block.IsOptical()) MatrixKeys(file, static_cast<BLOCK_Optic&>(block));
     if (file.IsReading() && block.GetKind() == BlockKind::Wedge) LoadProfiles(file, static_cast<BLOCK_Wedge&>(block));
+}
+
+std::string FindUnsavable(BLOCK& block)
+{
+    DocumentWriter writer;
+    KeyExchange file(writer, "");
+    BlockKeys(file, block);
+    return file.problems;
 }

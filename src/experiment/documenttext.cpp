@@ -121,21 +121,25 @@ bool KeyExchange::Numbers(const char* key, const std::string& present, const std
 {
     const auto text = Line(key, present, unit, comment);
     if (text) Complain(key, TakeValues(*text, values));
+    for (size_t i = 0; writer && i < values.size(); ++i) Complain(key, values[i].FindFault());
     return text.has_value();
 }
 
 void KeyExchange::Number(const char* key, double& value, Limits limits, const char* unit, const char* comment,
                          const char* format)
 {
-    const auto text = Line(key, Format(format, FiniteOrNoValue(value)), unit, comment);
+    const auto text = Line(key, PrintFaithfully(format, FiniteOrNoValue(value)), unit, comment);
     if (text) Complain(key, KeyValue(value, limits).Take(*text));
+    if (writer) Complain(key, KeyValue(value, limits).FindFault());
 }
 
 void KeyExchange::Complain(const char* key, const std::string& fault)
 {
     if (fault.empty()) return;
-    const auto home = sections->find(LowerCase(section));
-    problems += home == sections->end() ? "" : "[" + std::string(home->second->name) + "] ";
+    if (sections) {
+        const auto home = sections->find(LowerCase(section));
+        problems += home == sections->end() ? "" : "[" + std::string(home->second->name) + "] ";
+    }
     problems += std::string(key) + ": " + fault + "\n";
 }
 

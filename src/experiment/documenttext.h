@@ -51,6 +51,7 @@ public:
 //         file.Number("Radius", dipole.radius_m, "m", "central trajectory");
 //
 // When reading, a variable keeps its value where the file has no sound one, and that is told among the problems.
+// When writing, the problems are the numbers that a reader will not take.
 class KeyExchange {
 public:
     struct Names {

@@ -2,6 +2,8 @@
 
 #include "platform/text.h"
 
+#include <cmath>
+
 std::string KeyValue::Take(const std::string& text) const
 {
     if (text.empty()) return "the value is missing";
@@ -17,6 +19,21 @@ std::string KeyValue::Take(const std::string& text) const
     if (!whole || *whole != number) return Format("%.40s is %s", text.c_str(), whole ? "not a whole number" : "too large");
     *std::get<int*>(variable) = *whole;
     return "";
+}
+
+std::string KeyValue::FindFault() const
+{
+    const double value = std::visit([](const auto* number) { return double(*number); }, variable);
+    if (!std::isfinite(value)) return "it has no value";
+    if (value > limits.high) return Format("%g is more than %g", value, limits.high);
+    if (value < limits.low) return Format("%g is less than %g", value, limits.low);
+    return limits.aboveLow && value == limits.low ? Format("%g is not more than %g", value, limits.low) : "";
+}
+
+std::string PrintFaithfully(const char* format, double value)
+{
+    const std::string text = Format(format, value);
+    return std::abs(ReadNumber(text).value_or(value) - value) <= 1e-5 * std::abs(value) ? text : Format("%.7g", value);
 }
 
 std::string TakeValues(const std::string& text, const std::vector<KeyValue>& values)

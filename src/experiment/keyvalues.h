@@ -20,6 +20,7 @@ public:
     KeyValue(int& value, Limits limits = {}) : variable(&value), limits(limits) {}
 
     std::string Take(const std::string& text) const;    // what is wrong with the text; "": it was taken
+    std::string FindFault() const;                      // why the present value would not be taken back; "": it would
 
 private:
     std::variant<double*, int*> variable;
@@ -28,3 +29,6 @@ private:
 
 // The numbers of one line, in order; where it ends early the others keep their values. Returns what is wrong, or "".
 std::string TakeValues(const std::string& text, const std::vector<KeyValue>& values);
+
+// In this format, or with seven digits where the format would change the value: a gap of 0.4 mm is not 0.000 m.
+std::string PrintFaithfully(const char* format, double value);

@@ -1,6 +1,7 @@
 #include "experiment/materialkeys.h"
 
 #include "experiment/keyvalues.h"
+#include "experiment/savable.h"
 #include "nucdata/compound.h"
 #include "platform/profile.h"
 #include "platform/text.h"
@@ -19,8 +20,9 @@ MaterialTexts PrintMaterial(const Compound& material)
                                                material.GetIngredientMass(i)));
         }
     }
-    texts.layer = Format("%1d,%1d,%.7g,%.7g,%.3f,%1d", int(texts.ingredients.size()), material.GetUnit(),
-                         material.GetThickness(), material.GetDensity(), material.GetAngle(), material.IsGas() ? 1 : 0);
+    texts.layer = Format("%1d,%1d,%.7g,%.7g,%s,%1d", int(texts.ingredients.size()), material.GetUnit(),
+                         material.GetThickness(), material.GetDensity(),
+                         PrintFaithfully("%.3f", material.GetAngle()).c_str(), material.IsGas() ? 1 : 0);
     return texts;
 }
 
@@ -52,6 +54,19 @@ void SetMaterial(Compound& material, const std::string& layer, const std::array<
     if (density > 0) material.SetDensity(density);
     material.SetAngle(angle);
     if (!std::isnan(thickness)) material.SetThickness(thickness, unit);
+}
+
+std::string FindUnsavable(const Compound& material, bool mayBeReversed)
+{
+    const MaterialTexts texts = PrintMaterial(material);
+    std::array<std::optional<std::string>, 5> ingredients;
+    std::ranges::copy(texts.ingredients, ingredients.begin());
+    Compound read = material;
+    std::string faults;
+    SetMaterial(read, texts.layer, ingredients, mayBeReversed, [&](const std::string& key, const std::string& fault) {
+        if (!fault.empty()) faults += key + ": " + fault + "\n";
+    });
+    return faults;
 }
 
 void WriteCompoundToProfile(ProfileFile& file, const std::string& section, const Compound& material)

@@ -2,6 +2,7 @@
 
 #include "app/layoutfaults.h"
 #include "beamline/block.h"
+#include "experiment/savable.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -142,5 +143,6 @@ TEST(Examples, OpenTunedAndGiveARate)
         EXPECT_GT(asOpened, 0);
         walk.commands.Run(19901);
         EXPECT_NEAR(rate(), asOpened, 0.05 * asOpened);
+        for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) EXPECT_EQ(FindUnsavable(*block), "");
     }
 }

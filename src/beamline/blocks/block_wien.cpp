@@ -34,10 +34,11 @@ double BLOCK_Wien::GetVelocity() const
     return std::min(field_kVm * lengthRelation / field_G / LightSpeed, 1.0);
 }
 
+// For an ion that has stopped before it there is no field: a very weak one would select the speed of light.
 double BLOCK_Wien::CalcFieldB(double beta)
 {
     field_kVm = std::max(field_kVm, 0.01);
-    return beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 1e-5;
+    return beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 0;
 }
 
 double BLOCK_Wien::CalcFieldE(double beta)
@@ -52,7 +53,7 @@ double BLOCK_Wien::CalcFieldsFromDispersion(double beta)
     const Celement ion = SettingIon();
     const double brho = BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
     field_kVm = std::max(UpdateVelocityDispersion() / dispersionCoef * brho * beta, 0.001);
-    return field_G = beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 1e-5;
+    return field_G = beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 0;
 }
 
 void BLOCK_Wien::SetVelocity(double beta)

@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_ed.h"
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/optics/matrix/blockopticmatrixdlg.h"
+#include "experiment/savable.h"
 #include "nucdata/reglage.h"
 #include "platform/text.h"
 #include "ui/windowtools.h"
@@ -247,6 +248,12 @@ bool TOpticBlockDlg::AskRecalculate()
 void TOpticBlockDlg::accept()
 {
     if (!CheckCells() || !MayAccept()) return;
+    // Sound cells can still make a block that cannot be: a current a negative field, a lens an endless matrix.
+    RecalculateOptics();
+    if (const std::string faults = FindUnsavable(block); !faults.empty()) {
+        user.Show(Box::Error, refusal + ("\n\n" + FirstLine(faults)), refusalCaption);
+        return;
+    }
     block.SetMatrixUnits(OpticsUnits::Mm);
     snapshot.Release();
     QDialog::accept();

@@ -75,7 +75,7 @@ private:
 };
 
 // Three thicknesses around the one that the point has; the parabola through them tells the right one.
-bool SearchThickness(MovingSlit& slit, ProfileAim aim, double step_mm, Point& point)
+ShapeResults::Failure SearchThickness(MovingSlit& slit, ProfileAim aim, double step_mm, Point& point)
 {
     const auto aimedAt = aim == ProfileAim::Achromatic ? &BeamAtBlock::position_mm : &BeamAtBlock::energy_MeVu;
     double t[3], miss[3];
@@ -83,17 +83,19 @@ bool SearchThickness(MovingSlit& slit, ProfileAim aim, double step_mm, Point& po
     for (int k = 0; k < 3; ++k) {
         t[k] = point.thickness_mm + (k - 1) * step_mm;
         const std::optional<BeamAtBlock> beam = slit.Transmit(point.x_mm, t[k]);
-        if (!beam) return false;
+        if (!beam) return ShapeResults::TooFewPoints;
         beams[k] = *beam;
         miss[k] = (*slit.centre.*aimedAt).mean - (beams[k].*aimedAt).mean;
     }
+    // Without dispersion on the way to the block no thickness moves the ions there; nor does that of a disabled wedge.
+    if (!(std::abs(miss[2] - miss[0]) > 1e-3 * std::abs(miss[1]) + 1e-12)) return ShapeResults::NoEffect;
     const double found = InterpolateQuadratic(miss[0], t[0], miss[1], t[1], miss[2], t[2], 0);
     const auto atFound = [&](double a, double b, double c) {
         return InterpolateQuadratic(t[0], a, t[1], b, t[2], c, found);
     };
     point.thickness_mm = found;
     point.beam = Combine(atFound, beams[0], beams[1], beams[2]);
-    return true;
+    return ShapeResults::None;
 }
 
 // From the centre outwards, first to the left: calculate(point, inner one or null) tells whether the point has a
@@ -189,14 +191,17 @@ ShapeResults SearchCustomShape(CurvedProfileBase& shape, const BLOCK_Wedge_Dlg& 
     const double step_mm = std::max({std::abs(2 * slit.width_mm * slope),
                                      1e-4 * layer.GetThicknessInUnit(ThicknessUnit::GCm2Path), 1e-10});
     ShapeResults results{.points = PointsOf(*shape.thickness), .centre = *slit.centre};
+    bool withoutEffect = false;
     const auto search = [&](Point& point, const Point* inner) {
         // A trial far from the right thickness would be cut on its way, and tell a wrong place.
         const Point from = inner ? *inner : Point{0, layer.GetThicknessInUnit(ThicknessUnit::MmPath)};
         point.thickness_mm = from.thickness_mm + slope * (point.x_mm - from.x_mm);
-        return SearchThickness(slit, aim, step_mm, point);
+        const ShapeResults::Failure failure = SearchThickness(slit, aim, step_mm, point);
+        withoutEffect |= failure == ShapeResults::NoEffect;
+        return failure == ShapeResults::None;
     };
     const std::vector<int> done = Sweep(results.points, *shape.thickness, data, monitor, search);
-    if (done.size() < 3) return {.failure = ShapeResults::TooFewPoints};
+    if (done.size() < 3) return {.failure = withoutEffect ? ShapeResults::NoEffect : ShapeResults::TooFewPoints};
     ExtrapolatePoints(results.points, done, true);
     FillLocalAngles(results.points);
     TakeThickness(shape, results.points);

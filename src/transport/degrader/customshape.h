@@ -23,7 +23,8 @@ struct ShapeResults {
     enum Failure {
         None,
         NothingOnAxis,    // the central trajectory is not transmitted
-        TooFewPoints      // fewer than three lie between the slits and are transmitted
+        TooFewPoints,     // fewer than three lie between the slits and are transmitted
+        NoEffect          // what is aimed at does not depend on the thickness
     };
 
     Failure failure = None;    // then there are no points

@@ -1,6 +1,7 @@
 #include "windows/blockdialogs/blockoptiondlg.h"
 
 #include "beamline/blocks/block_drift.h"
+#include "experiment/savable.h"
 
 #include <QtWidgets>
 
@@ -63,6 +64,7 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
     connect(this, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
         block.SetName(given ? name : "", given);
     });
+    Require([this] { return length_m <= LongestBlock_m; });
     Store([=, this, &block, shownRatio = Text(FilterRatio)] {
         ApplyName();
         if (!optic) return;

@@ -66,7 +66,12 @@ TEST_F(MaterialDialog, RefusesWhatCannotBe)
         {D::Density, "0", "Check cells! | Error!"},
         {D::Density, "-1", "Check cells! | Error!"},
         {D::Angle, "90", "Check cells! | Error!"},
+        {D::Angle, "120", "Check cells! | Error!"},
         {D::Mass, "0", "Check cells! | Error!"},
+        {D::Mass, "5.9", "Check cells! | Error!"},    // less than the protons of carbon
+        {D::Mass, "351", "Check cells! | Error!"},
+        {D::Density, "2260", "Check cells! | Error!"},
+        {D::Thickness, "-1", "Check cells! | Error!"},
         {D::Thickness, "1.2.3", "Check cells! | Error!"},
         {D::Thickness, "", "Check cells! | Error!"},
         {D::Symbol, "Qq", "Check cells! | Error!"},

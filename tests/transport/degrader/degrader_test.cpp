@@ -227,6 +227,25 @@ TEST_F(Degraders, SlitsNarrowerThanTheGridMakeNoShape)
     EXPECT_EQ(shape.thickness->GetMaxValue(), 0);
 }
 
+TEST_F(Degraders, NoShapeIsFoundWhereTheThicknessHasNoEffect)
+{
+    const auto search = [&](ProfileAim aim) {
+        CustomShape shape = Grid(64);
+        return SearchCustomShape(shape, *data, aim, monitor).failure;
+    };
+    wedge.SetEnabled(false);
+    TuneForSettingFragment();
+    for (ProfileAim aim : {ProfileAim::Achromatic, ProfileAim::Monochromatic})
+        EXPECT_EQ(search(aim), ShapeResults::NoEffect);
+
+    wedge.SetEnabled(true);
+    data->targetBlock = CreateBlock(BlockKind::Drift, "", &wedge);
+    ResultColumns().Rebuild();
+    RecalculateOptics();
+    EXPECT_EQ(search(ProfileAim::Achromatic), ShapeResults::NoEffect);
+    EXPECT_EQ(search(ProfileAim::Monochromatic), ShapeResults::None);
+}
+
 TEST_F(Degraders, TheHeightOfAFoilIsTheIntegralOfItsSlope)
 {
     // With u = t / e0 the height is e0 / 2k (u sqrt(u2 - 1) - arcosh u) for a wedge of k micron per mm.

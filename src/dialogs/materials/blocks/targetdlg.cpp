@@ -14,7 +14,6 @@ TStripperDlg::TStripperDlg(Host host, BLOCK_Compound_CS& block) : TThicknessDlg(
 {
     Arrange(MaterialRows() << Row{Beside({DefectButton()})});
     Start();
-    Require([this] { return material.GetThickness() >= 0; });
 }
 
 // ---------------------------------------------------------------- target
@@ -32,7 +31,6 @@ QList<Row> TTargetDlg::TargetRows()
                                                {"Energy Loss in the target box [KW]", Label(DepositedPower)}})},
                        {Evenly({SlitsButton(), DefectButton(), Button(AbsorbedDose, "Absorbed Dose", "radiation")})}};
     On(AbsorbedDose, [this] { TAbsorbedDoseDlg(Here(), material, CalcDepositedPower(Projectile(), material)).exec(); });
-    Require([this] { return material.GetThickness() >= 0; });
     return rows;
 }
 

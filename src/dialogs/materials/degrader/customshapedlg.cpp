@@ -133,6 +133,9 @@ bool TCustomShapeDlg::TakeResults(ShapeResults found)
     if (found.failure == ShapeResults::TooFewPoints)
         Complain(Box::Error, "Fewer than three points of the shape\nare transmitted between the slits!\n\n"
                              "Take more intervals or a smaller L");
+    if (found.failure == ShapeResults::NoEffect)
+        Complain(Box::Error, "No thickness changes the beam at the last block!\n\n"
+                             "The wedge must be enabled, and an achromatic shape\nneeds dispersion behind it");
     if (found.failure != ShapeResults::None) return false;
     currentAngle_mrad = working.angle_mrad = found.AngleAtZero();
     results = std::move(found);

@@ -4,6 +4,7 @@
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/optics/beam/beamoptimumdlg.h"
 #include "dialogs/optics/matrix/coordinates.h"
+#include "experiment/savable.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/tables/isotopemap.h"
@@ -54,11 +55,7 @@ TBeamDlg::TBeamDlg(Host host, Cproj& edited, const BeamRequest& request)
     Enable(Frequency, request.emittance && request.mode == BeamRequest::Full);
     On(OptimumBeam, [this] { TBeamOptimumDlg(Here(), OptBeam()).exec(); });
     On(Help, [this] { user.OpenPage(ManualPage("9_2/9_2_85/9_2_88_shapes.pdf")); });
-    if (request.ofExperiment)
-        Require([this] {
-            const double energy_MeVu = projectile.energy_MeVu;
-            return energy_MeVu > 0 && std::isfinite(energy_MeVu) && projectile.GetIntensity() >= 0;
-        });
+    if (request.ofExperiment) Require([this] { return FindUnsavable(projectile, emittance, offset).empty(); });
     // After the cells of the time structure, which store into the projectile.
     Store([this] { callerProjectile = projectile; });
 

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_drift.h"
 #include "beamline/optics/lineoptics.h"
+#include "experiment/savable.h"
 #include "nucdata/reglage.h"
 #include "platform/options.h"
 #include "ui/icons.h"
@@ -190,12 +191,15 @@ QList<Row> TBlockListDlg::BlockRows(const char* autoName, const char* format)
     };
     onChange(Name, [this](BLOCK& block) { block.SetName(Text(Name)); });
     onChange(AutoName, [this](BLOCK& block) { ApplyAutoName(block); });
-    onChange(Length, [this](BLOCK& block) { block.SetLength(Number(Length)); });
+    onChange(Length, [this](BLOCK& block) {
+        if (Number(Length) <= LongestBlock_m) block.SetLength(Number(Length));
+    });
     onChange(Charge, [this](BLOCK& block) {
         const int electrons = std::min(int(Number(Charge)), SettingFragment().GetZ() - 1);
         static_cast<BLOCK_Optic&>(block).SetZmQ(electrons);
         if (electrons != Number(Charge)) SetText(Charge, std::to_string(electrons));
     });
+    Require([this] { return Number(Length) <= LongestBlock_m; });
     Require([this] { return Control(Charge)->isHidden() || !Text(Charge).empty(); });
     return rows;
 }

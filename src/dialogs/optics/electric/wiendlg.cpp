@@ -9,6 +9,7 @@
 TWienDlg::TWienDlg(Host host, BLOCK_Wien& block)
     : TDOB(host, block, HasCalibration | HasModes, block.referenceRow == 2 ? 2 : 1), filter(block)
 {
+    NoteGivenDispersions();
     mostRounding = 1e-4;    // the velocity is the ratio of two fields that may both be weak
     Arrange({{Rows({{FieldBox()}, {Rows(CommonRows())}}), Rows(QList<Row>{{ConstantsBox()}} + ChoiceRows())}},
             WithHelp);
@@ -46,7 +47,7 @@ QWidget* TWienDlg::ConstantsBox()
                   {"Block (total)", Label(BlockLength), "m"},
                   {matrix},
                   {ActionButton(FromMatrix, "COSY-link: Get the Dispersion Coefficient\nfrom the Optic Matrix", "link",
-                                [this] { filter.DispersionCoefficientFromMatrix(); })}});
+                                [this] { CmCoefficientFromMatrix(); })}});
 }
 
 QList<Row> TWienDlg::ChoiceRows()
@@ -102,6 +103,26 @@ void TWienDlg::AskAfterBending()
                   "Please check also the dispersion coefficient. \nDou you want to recalculate?",
                   "Recalculate?") == Answer::Yes)
         CmCalculateMatrix();
+}
+
+// The dispersion in the matrix follows the coefficient at once, so that of an imported map has to be noted before.
+void TWienDlg::NoteGivenDispersions()
+{
+    filter.SetMatrixUnits(OpticsUnits::Mm);
+    for (int plane = 0; plane < 2; ++plane) givenDispersion[plane] = filter.GetDispersion(plane);
+}
+
+bool TWienDlg::CmOpticalMatrix()
+{
+    if (!TDOB::CmOpticalMatrix()) return false;
+    NoteGivenDispersions();
+    return true;
+}
+
+void TWienDlg::CmCoefficientFromMatrix()
+{
+    filter.SetDispersion(givenDispersion[filter.plane], filter.plane);
+    filter.DispersionCoefficientFromMatrix();
 }
 
 void TWienDlg::CmCalculateMatrix()

@@ -22,9 +22,13 @@ private:
     void ReadCalibrationFile() override;
     void SetSectionElementMode(ElementMode mode) override;
     const char* GetWarning() const override;
+    bool CmOpticalMatrix() override;
     void CmCalculateMatrix();
+    void CmCoefficientFromMatrix();
+    void NoteGivenDispersions();
     void AskAfterBending();
     double GetFilterLength() const;
 
     BLOCK_Wien& filter;
+    double givenDispersion[2];    // mm/% in x and y, of the matrix as it came into this dialog
 };

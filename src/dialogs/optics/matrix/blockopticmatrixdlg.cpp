@@ -1,9 +1,11 @@
 #include "dialogs/optics/matrix/blockopticmatrixdlg.h"
 
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocksnapshot.h"
 #include "beamline/optics/cosymap.h"
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/optics/matrix/coordinates.h"
+#include "experiment/savable.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -54,6 +56,11 @@ TBlockOpticMatrixDlg::TBlockOpticMatrixDlg(Host host, BLOCK_Optic& block, const 
     On(Link, [this] {
         link.clear();
         ShowAll();
+    });
+    Require([this] {
+        const BlockSnapshot trial(this->block);
+        GetLocalMap().PutInto(this->block);
+        return FindUnsavable(this->block).empty();
     });
     Store([this] {
         GetLocalMap().PutInto(this->block);

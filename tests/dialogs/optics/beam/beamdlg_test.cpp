@@ -83,6 +83,8 @@ TEST_F(BeamDialog, RefusesImpossibleBeamsAndWarnsOfRadioactiveOnes)
         {D::EnergyCell, "0", "Check cells! | Error!"},
         {D::EnergyCell, "1e", "Check cells! | Error!"},
         {D::IntensityCell + 1, "-1", "Check cells! | Error!"},
+        {D::EnergyCell, "2e6", "Check cells! | Error!"},
+        {D::OffsetX, "-200000", "Check cells! | Error!"},
         {Size + 5, "", "Check cells! | Error!"},
         {D::MassNumber, "22", "Particle is unstable! | Error!"}};
     const std::string before = SavedText();

@@ -212,6 +212,35 @@ TEST_P(EveryKind, CancelAndAnIdleOkLeaveTheDocumentAsItWas)
     }
 }
 
+TEST_P(EveryKind, WhateverOkTakesComesBackFromTheFile)
+{
+    BLOCK_Optic& block = AppendAndSet();
+    const std::string path = folder + "/line.kpp";
+    const auto typedCells = [](Dialog& d) {
+        QList<QLineEdit*> cells = d.findChildren<QLineEdit*>();
+        cells.removeIf([](QLineEdit* cell) { return !cell->isVisible() || !cell->isEnabled() || cell->isReadOnly(); });
+        return cells;
+    };
+    int count = 0;
+    Edit(block, [&](Dialog& d) { count = int(typedCells(d).size()); });
+    ASSERT_EQ(WriteDocumentFile(folder + "/start.kpp", FilePart::Document), "");
+
+    for (int i = 0; i < count; ++i)
+        for (const char* text : {"-1.5", "0.0004", "400", "20000000"}) {
+            SCOPED_TRACE(Format("cell %d: %s", i, text));
+            OpenSetup(folder + "/start.kpp");
+            user.answers.assign(20, Answer::Yes);
+            if (!Edit(*Blocks().Last(), [&](Dialog& d) {
+                    typedCells(d)[i]->selectAll();
+                    typedCells(d)[i]->insert(text);
+                    Press(d, Dialog::Ok);
+                }))
+                continue;
+            ASSERT_EQ(WriteDocumentFile(path, FilePart::Document), "");
+            OpenSetup(path);    // without a complaint
+        }
+}
+
 INSTANTIATE_TEST_SUITE_P(, EveryKind, testing::ValuesIn(Kinds), [](const auto& info) { return info.param.name; });
 
 TEST_F(BlockDialogs, OkRefusesImpossibleValues)
@@ -228,6 +257,7 @@ TEST_F(BlockDialogs, OkRefusesImpossibleValues)
         {"gap of a cavity", RFbuncher, 0, {TBuncherDlg::FieldLength, "0"}},
         {"delay", Delay, time, {time + value, "-1"}},
         {"efficiency", Delay, efficiency, {efficiency + value + 2, "100.1"}},
+        {"negative field", Dipole, 0, {TDOB::Value + 1, "-1.5"}},
         {"platform beyond its range", CompDip, 0, {TD6Dlg::Inclination, "26"}}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);

@@ -2,6 +2,7 @@
 
 #include "dialogs/optics/blocks/blockdialogs.h"
 
+#include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_delay.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_wien.h"
@@ -17,6 +18,8 @@
 #include "dialogs/optics/magnets/d6dlg.h"
 #include "dialogs/optics/magnets/gnsdlg.h"
 #include "dialogs/optics/magnets/soldlg.h"
+#include "dialogs/optics/matrix/blockopticmatrixdlg.h"
+#include "dialogs/optics/rf/buncherdlg.h"
 #include "platform/text.h"
 
 #include <gmock/gmock.h>
@@ -114,6 +117,45 @@ TEST_F(BlockDialogs, AWienFilterKeepsItsVelocityAndItsDispersion)
     filter.field_kVm /= 2;
     TuneBlockForFragment(filter);
     EXPECT_NEAR(filter.matrix(2, 5), before / 2, 1e-6);
+}
+
+TEST_F(BlockDialogs, AWienFilterTakesItsCoefficientFromAnImportedMap)
+{
+    using W = TWienDlg;
+    auto& filter = Append<BLOCK_Wien>(BlockKind::Wien);
+    filter.field_kVm = 3000;
+    TuneBlockForFragment(filter);
+    user.names = {WriteTable("filter.cosy", " 0.0 0.0 0.25 0.0 0.0 000001\n")};    // (y|d) in cm/%
+    user.answers = {Answer::Yes};
+    {
+        W dialog(host, filter);
+        DoBehind(dialog, W::OpticalMatrix, {{TBlockOpticMatrixDlg::ImportCosy}});
+        Do(dialog, {{W::FromMatrix}, {W::Ok}});
+        EXPECT_EQ(dialog.Text(W::Dispersion), "2.500");
+        EXPECT_NEAR(filter.matrix(2, 5), 2.5, 1e-9);
+    }
+
+    filter.matrix(2, 5) = -4;    // as when the linked files are read again
+    W dialog(host, filter);
+    Press(dialog, W::FromMatrix);
+    EXPECT_EQ(dialog.Text(W::Dispersion), "-4.000");
+}
+
+TEST_F(BlockDialogs, NothingIsTunedToTheSpeedOfLightBehindALayerThatStopsTheFragment)
+{
+    Append<BLOCK_M>(BlockKind::Material).material.SetThickness(1e5, ThicknessUnit::MgCm2);
+    BLOCK_Optic &filter = Append(BlockKind::Wien), &dipole = Append(BlockKind::Dipole);
+    RetuneTunedBlocks(&filter);
+    EXPECT_EQ(filter.GetBrho(), 0);
+    EXPECT_EQ(dipole.GetBrho(), 0);
+}
+
+TEST_F(BlockDialogs, ASavedCavityKeepsTheDigitsOfItsGap)
+{
+    Edit(Append(BlockKind::RFbuncher), [](Dialog& d) { Do(d, {{TBuncherDlg::FieldLength, "0.0125"}, {Dialog::Ok}}); });
+    ASSERT_EQ(WriteDocumentFile(folder + "/line.kpp", FilePart::Document), "");
+    OpenSetup(folder + "/line.kpp");
+    EXPECT_DOUBLE_EQ(Blocks().Last()->GetLength(), 0.0125);
 }
 
 TEST_F(BlockDialogs, CoilOfASolenoid)

@@ -77,6 +77,10 @@ TEST_F(BlockLists, MapsAndSectionsFollowEveryChange)
     EXPECT_EQ(SettingFragment().GetNumChargeStates(), 3);
     EXPECT_EQ(RowText(dialog, 3, 5), "= Dipole|Dipole 2|15|0|NO|");
     Press(dialog, S::Insert + int(BlockKind::Drift));
+    Type(dialog, S::Length, "200000");    // more than a document holds
+    Press(dialog, S::Ok);
+    EXPECT_NE(dialog.result(), QDialog::Accepted);
+    EXPECT_LT(dialog.GetSelected()->GetLength(), 200000);
     Type(dialog, S::Length, "2.5");
     EXPECT_EQ(Optics().matrix(0, 1), -2.5);
     EXPECT_EQ(dialog.Text(S::TotalLength), "28.75");

@@ -36,6 +36,10 @@ TEST_F(MatrixDialog, OnlyTypedCellsChange)
     Press(dialog, B::Centimetres);
     EXPECT_EQ(dialog.Text(B::CellOf(0, 1)), "123.45679");
     EXPECT_EQ(dialog.Text(B::ColumnUnit), "/[cm]");
+    Type(dialog, B::CellOf(1, 0), "1e11");    // more than a document holds
+    Press(dialog, B::Ok);
+    EXPECT_NE(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(magnet.matrix(1, 0), before.first(1, 0));
     Type(dialog, B::CellOf(1, 0), "0.5");
     NextDialog<TSecondOrderMatrixDlg>([](TSecondOrderMatrixDlg& second) {
         EXPECT_FALSE(IsWritable(second, B::CellOf(0, 1)));

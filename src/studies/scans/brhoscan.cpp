@@ -98,11 +98,9 @@ void FindOptimum(BrhoScan& scan, BLOCK_Optic& block, RunMonitor& monitor)
     scan.rate_pps = GetRateOfSetting();
 
     // A peak narrower than the steps has no shape to refine.
-    const std::vector<double>& rates = scan.table.y[Setting];
-    const auto best = std::ranges::max_element(rates);
-    if (*best <= scan.rate_pps) return;
-    scan.optimum_Tm = scan.table.x[best - rates.begin()];
-    scan.rate_pps = *best;
+    if (scan.table.GetMax(Setting) <= scan.rate_pps) return;
+    scan.optimum_Tm = scan.table.x[scan.table.FindBest(Setting)];
+    scan.rate_pps = scan.table.GetMax(Setting);
 }
 
 }  // namespace

@@ -207,6 +207,29 @@ private:
             for (const int rate : {SettingSecondary, AllSecondary}) table.Smooth(rate, logarithms);
     }
 
+    // The steps are shares of the range, but the best target of a slow beam or for a kept magnet may lie within one of
+    // them. While a neighbour of the best point is much lower, points are added halfway to both.
+    void ResolveNarrowPeak()
+    {
+        constexpr int MostHalvings = 6;
+        constexpr double Resolved = 0.95;
+        const int before = table.GetCount();
+        const std::vector<double>& rates = table.y[scan.searched];
+        for (int halving = 0; halving < MostHalvings && !scan.stopped; ++halving) {
+            const int best = table.FindBest(scan.searched);
+            const int low = std::max(best - 1, 0), high = std::min(best + 1, table.GetCount() - 1);
+            if (std::min(rates[low], rates[high]) >= Resolved * rates[best]) break;
+            std::vector<double> added;
+            for (const int beside : {low, high})
+                if (beside != best) added.push_back((table.x[beside] + table.x[best]) / 2);
+            scan.stopped = !ForEachPoint(monitor, int(added.size()), [&](int i, RunMonitor& inner) {
+                tooThick = false;
+                return CalcPoint(table.Insert(added[i]), inner);
+            });
+        }
+        if (table.GetCount() > before) scan.optimum = table.x[table.FindBest(scan.searched)];
+    }
+
     void FindOptimum()
     {
         for (const int rate : {Setting, All, SettingSecondary, AllSecondary})
@@ -218,6 +241,7 @@ private:
         if (!secondary) searched %= 2;
         else if (searched < SettingSecondary && !(table.GetMax(searched) > 0)) searched += 2;
         scan.optimum = table.FindOptimum(searched);
+        if (HasValue(scan.optimum) && !Options().optimalTargetSmoothing) ResolveNarrowPeak();
 
         if (HasValue(scan.optimum)) {
             SetTarget(scan.optimum);

@@ -30,7 +30,7 @@ struct OptimumTarget {
         QuantityCount
     };
     OptimumTargetSettings settings;
-    ScanTable table;                  // against mg/cm2 or degrees
+    ScanTable table;                  // against mg/cm2 or degrees; with more points at a narrow peak
     int searched = Setting;           // the rate whose maximum is the optimum
     double optimum = NoValue;         // none without any rate
     Compound target, stripper;        // at the optimum

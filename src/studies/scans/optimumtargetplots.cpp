@@ -35,10 +35,11 @@ Plot BeginPlot(const OptimumTarget& scan, PlotKind kind, std::string title)
     std::string& line = plot.lines[2];
     line = Format("Searching Mode : %s;  Events : %.3g; Optimum : ", modes[scan.searched],
                   scan.table.GetMax(ShownRates(scan).chosen));
+    const double micron = scan.target.GetThicknessInUnit(ThicknessUnit::MicronPath);
+    const bool thin = !scan.settings.angleVaries && scan.optimum < 10;
     if (HasValue(scan.optimum))
-        AppendFormat(line, "%s %.1f %s (%.0f µm)", scan.target.GetTitle(0).c_str(), scan.optimum,
-                     scan.settings.angleVaries ? "degrees" : "mg/cm$2$",
-                     scan.target.GetThicknessInUnit(ThicknessUnit::MicronPath));
+        AppendFormat(line, "%s %.*f %s (%.*f µm)", scan.target.GetTitle(0).c_str(), thin ? 3 : 1, scan.optimum,
+                     scan.settings.angleVaries ? "degrees" : "mg/cm$2$", micron < 10 ? 2 : 0, micron);
     else
         line += "none";
     if (scan.noPrimaryCrossSection) line += "   Primary CS=0!!!!";

@@ -14,6 +14,16 @@ ScanTable::ScanTable(std::vector<double> points, int quantities)
 
 double ScanTable::GetMax(int quantity) const { return std::max(std::ranges::max(y[quantity]), 0.0); }
 
+int ScanTable::FindBest(int quantity) const { return int(std::ranges::max_element(y[quantity]) - y[quantity].begin()); }
+
+int ScanTable::Insert(double at)
+{
+    const int point = int(std::ranges::lower_bound(x, at) - x.begin());
+    x.insert(x.begin() + point, at);
+    for (std::vector<double>& values : y) values.insert(values.begin() + point, NoValue);
+    return point;
+}
+
 Curve ScanTable::MakeCurve(int quantity, std::string legend) const
 {
     Curve curve(std::move(legend));

@@ -16,6 +16,8 @@ struct ScanTable {
     ScanTable(std::vector<double> x, int quantities);
     int GetCount() const { return static_cast<int>(x.size()); }
     double GetMax(int quantity) const;                  // 0 without a positive value
+    int FindBest(int quantity) const;                   // the point with the highest value
+    int Insert(double at);                              // a point without values, in ascending order; returns its index
     Curve MakeCurve(int quantity, std::string legend) const;
 
     // For evenly spaced points.

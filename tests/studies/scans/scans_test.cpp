@@ -158,6 +158,24 @@ TEST_F(Scans, OptimumOfASteepPeakStaysBesideItsBestPoint)
     EXPECT_NEAR(table.FindOptimum(0), 1, 0.6);
 }
 
+// The best target of a fusion residue is thinner than the first step of the scan.
+TEST_F(Scans, ANarrowPeakIsFoundBetweenTheSteps)
+{
+    OpenExample("ca48_velocity_filter.kpp");
+    EnsureMainMechanismEnabled();
+    const OptimumTarget scan = FindOptimumTarget({SettingFragment()}, monitor);
+    EXPECT_TRUE(std::ranges::is_sorted(scan.table.x));
+    const auto rateAt = [&](double thickness_mgcm2) {
+        Target().SetThickness(thickness_mgcm2, ThicknessUnit::MgCm2Path);
+        TuneForSettingFragment();
+        TransmitSettingFragment(monitor);
+        return CalculatedNuclei()[FindCalculatedNucleus(SettingFragment(), MatchKind::SameSetting)].Get(ColRate);
+    };
+    const double found_pps = rateAt(scan.optimum);
+    EXPECT_NEAR(scan.table.GetMax(OptimumTarget::Setting) / found_pps, 1, 1e-3);
+    for (const double thickness : {0.4, 0.5, 0.6, 0.7, 0.8}) EXPECT_GT(found_pps, 0.99 * rateAt(thickness)) << thickness;
+}
+
 // ---------------------------------------------------------------- gas pressure
 
 TEST_F(Scans, APressureOfTheScanIsTheSeparatorFilledByHand)
@@ -252,20 +270,24 @@ TEST_F(Scans, CoulombFissionWeakensAsTheBeamSlowsDownInTheTarget)
     const Creglage tin = SettingFragment();
     const OptimumTarget fixed = FindOptimumTarget({tin}, monitor);
     const OptimumTarget scan = FindOptimumTarget({tin, {.energyDependent = true}}, monitor);
+    const auto thick = [](const OptimumTarget& of) {    // the fourth of the even steps
+        return std::ranges::lower_bound(of.table.x, 0.374 * of.table.x.back()) - of.table.x.begin();
+    };
+    const auto point = thick(scan);
     const std::vector<double>& sigma_mb = scan.table.y[OptimumTarget::CrossSection];
-    EXPECT_EQ(fixed.table.y[OptimumTarget::CrossSection][3], sigma_mb[0]);
-    EXPECT_LT(sigma_mb[3], 0.9 * sigma_mb[0]);
-    EXPECT_NEAR(RateWithTarget(scan.table.x[3]) / scan.table.y[OptimumTarget::Setting][3], 1, 1e-6);
+    EXPECT_EQ(fixed.table.y[OptimumTarget::CrossSection][thick(fixed)], sigma_mb[0]);
+    EXPECT_LT(sigma_mb[point], 0.9 * sigma_mb[0]);
+    EXPECT_NEAR(RateWithTarget(scan.table.x[point]) / scan.table.y[OptimumTarget::Setting][point], 1, 1e-6);
 
     // Simpson's rule over three thin targets, at the energies of front, middle and back.
     const double front_MeVu = Projectile().energy_MeVu;
     Target().SetThickness(1e-3, ThicknessUnit::MgCm2);
     double mean_mb = 0;
     for (const int i : {0, 1, 2}) {
-        Projectile().energy_MeVu = GetEnergyAfterLayer(Projectile(), front_MeVu, Target(), i * scan.table.x[3] / 2);
+        Projectile().energy_MeVu = GetEnergyAfterLayer(Projectile(), front_MeVu, Target(), i * scan.table.x[point] / 2);
         mean_mb += (i == 1 ? 4 : 1) * CrossSections().CrossSectionOfNucleus(tin) / 6;
     }
-    EXPECT_NEAR(sigma_mb[3] / mean_mb, 1, 0.03);
+    EXPECT_NEAR(sigma_mb[point] / mean_mb, 1, 0.03);
 }
 
 TEST_F(Scans, FusionFissionFollowsTheThicknessOfTheScan)

@@ -11,6 +11,7 @@
 #include "platform/user.h"
 #include "studies/distributions/blockshapes.h"
 #include "studies/panes/curveswithshares.h"
+#include "studies/scans/lossfactors.h"
 #include "transport/area.h"
 #include "transport/captions.h"
 #include "transport/registry.h"
@@ -113,7 +114,19 @@ struct PaneData {
     ValueRange x = {}, y = {};
     MarkerBand marker = {};
     bool showsFirst = false;    // of the nuclei
+    std::vector<std::pair<const Ccalc*, double>> counted = {};    // with their rates in pps
 
+    // Entries that part only at a later change of charge are the same ions here, and so have the same rate. A sum takes
+    // them once.
+    bool CountOnce(const Ccalc& entry, double rate_pps)
+    {
+        for (const auto& [other, its_pps] : counted)
+            if (other->IsSameNucleus(entry) && other->GetMechanism() == entry.GetMechanism() &&
+                std::abs(its_pps - rate_pps) <= 1e-9 * rate_pps)
+                return false;
+        counted.emplace_back(&entry, rate_pps);
+        return true;
+    }
     void Add(Curve curve, const Ccalc& entry)
     {
         for (double value : curve.x) x.Include(value);
@@ -250,15 +263,21 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
     for (const PaneRule& pane : rule.panes) panes.push_back({pane, FindPlane(pane, block)});
     SortRegistryForBlock(&block, options.plotAllIsotopes);
     const std::vector<const Ccalc*> entries = ChooseEntries();
+    const bool sumsCharges = options.chargeStatesOn && options.plotChargeMode == 2;
     BlockShapes shapes(request);
     for (size_t i = 0; i < entries.size(); ++i) {
         const Ccalc& entry = *entries[i];
         monitor.Report(100.0 * i / entries.size(), "");
         shapes.Carry(entry);
         if (ofSet && shapes.HasSet()) plot.lines[2] = DescribeWidths(block);
+        // The block may be the one that gives the ions their charges, as a stripper or a gas does.
+        const double ofCharge =
+            kind == Kind::ChargeStates && !gate ? MultiplyLossFactors(entry, &block, &block).chargeState : 1;
         for (PaneData& pane : panes) {
             std::optional<Curve> curve = shapes.GetShape(pane.rule, pane.plane);
-            if (!curve || (!ofSet && !ScaleToRate(*curve, GetRate(entry, block, gate, pane.rule.rate)))) continue;
+            const double rate_pps = ofCharge * GetRate(entry, block, gate, pane.rule.rate);
+            if (!curve || (!ofSet && !ScaleToRate(*curve, rate_pps))) continue;
+            if (sumsCharges && !pane.CountOnce(entry, rate_pps)) continue;
             pane.Add(std::move(*curve), entry);
             pane.showsFirst |= i == 0;
         }

@@ -41,6 +41,18 @@ struct BlockPlots : TestExperiment {
     RunMonitorThatNeverStops monitor;
 };
 
+// Without charge states the residue counts as bare, but the gas gives it a tenth of that charge.
+TEST_F(BlockPlots, RigidityInAGasIsThatWhichTheSeparatorIsSetTo)
+{
+    OpenExample("ar40_gasfilled.kpp");
+    EnsureMainMechanismEnabled();
+    Calculate(SettingFragment(), SettingFragment());
+    const Plot plot = MakeBlockPlot({Selection, FindFirstTuned()}, monitor);
+    const Curve& rigidity = std::get<CurveSet>(plot.panes[4].content).curves.at(0);
+    const double peak_Tm = rigidity.x[std::ranges::max_element(rigidity.y) - rigidity.y.begin()];
+    EXPECT_NEAR(peak_Tm / GetFirstTunedSetting(), 1, 0.02);
+}
+
 TEST_F(BlockPlots, AreasAreTheRatesBeforeAndBehindEveryBlock)
 {
     Calculate();
@@ -229,6 +241,30 @@ TEST_F(BlockPlots, LimitCountsCurvesAndSumsAreWhole)
         EXPECT_GT(members, 2);
         EXPECT_NEAR(Area(curve) / sum, 1, 0.01) << curve.legend;
     }
+}
+
+// Each charge before the degrader has an entry for every charge behind it.
+TEST_F(BlockPlots, ASumOfChargeStatesHoldsNoMoreIonsThanWereMade)
+{
+    HeavyLine line;
+    for (BLOCK_D* dipole : line.dipoles) dipole->planes[0].slits.SetUsed(false);
+    Calculate({80, 123}, {80, 123});
+    Options().plotChargeMode = 2;
+    const double made_pps = CalcRateAfterBlock(CalculatedNuclei()[0], Blocks().First());
+    EXPECT_NEAR(Area(CurvesOf(MakeBlockPlot({Energy, line.dipoles[0]}, monitor), 0).at(0)) / made_pps, 1, 0.03);
+    EXPECT_NEAR(Area(CurvesOf(MakeBlockPlot({X, Blocks().First()}, monitor), 0).at(0)) / made_pps, 1, 0.001);
+}
+
+TEST_F(BlockPlots, ChargeStatesInAGasShareTheIonsThatEnterIt)
+{
+    OpenExample("ar40_gasfilled.kpp");
+    EnsureMainMechanismEnabled();
+    Calculate(SettingFragment(), SettingFragment());
+    const double entering_pps = CalcRateAfterBlock(CalculatedNuclei()[0], FindFirstTuned());
+    const Plot plot = MakeChargeStatePlot(*FindFirstTuned(), monitor).value();
+    double sum_pps = 0;
+    for (const Curve& curve : CurvesOf(plot, 0)) sum_pps += curve.settingFragment ? Area(curve) : 0;
+    EXPECT_NEAR(sum_pps / entering_pps, 1, 0.02);
 }
 
 TEST_F(BlockPlots, ChargeStatesStandApartAndLeaveNoTrace)

@@ -83,7 +83,7 @@ bool TransmissionRun::InitMCIsotopeArray()
     }
     beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
     showsRate = o.CS_use == 1 && production_pps > 0;
-    showsBeam = !o.chargeStatesOn || o.charge;
+    lacksChargeShares = o.chargeStatesOn && !o.charge;
     if (kind == PlotKind::MonteCarloEnvelope) envelope.emplace(*nuclei[0].record, axes[1 - runAxis].quantity);
     return true;
 }
@@ -309,7 +309,9 @@ std::vector<RateLine> TransmissionRun::GetRates() const
     if (!showsRate || GetTried() == 0) return lines;
     lines.push_back({"Rate (pps)", {48, 101, 48}});
     lines.push_back({Format("%.3e", GetRate()), {32, 136, 96}});
-    if (showsBeam)
+    if (!lacksChargeShares)
         lines.push_back({Format("Beam: %5.1e", beam_pps / production_pps * double(GetTried())), {48, 64, 95}});
+    else if (nuclei[0].record->GetInputRayCount() == 0)
+        lines.push_back({"if all had this q", PlotColour::Red});
     return lines;
 }

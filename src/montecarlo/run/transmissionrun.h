@@ -72,7 +72,8 @@ private:
     std::optional<distributionRint> pick;     // among them, by their production; without it they take turns
     double production_pps = 0;                // of all
     double beam_pps = 0;
-    bool showsRate = false, showsBeam = false;
+    bool showsRate = false;
+    bool lacksChargeShares = false;           // every ray is given the charges that the line selects
 
     std::vector<LossCounters*> blockCounters;
     std::vector<LossCounters> ownCounters;    // while other runs use those of the blocks

@@ -30,6 +30,12 @@ static std::string PercentRow(const std::string& label, double percent)
     return row;
 }
 
+// Where no ray has come, none has passed.
+static double GetPassedPercent(const LossCounters& counters)
+{
+    return counters.GetArrived(0) > 0 ? counters.GetPassPercent(LossCounters::Block) : 0;
+}
+
 // Calls act for the blocks that the rays passed.
 template <class Act> static void ForEachBlock(const BLOCK* last, Act act)
 {
@@ -41,7 +47,8 @@ template <class Act> static void ForEachBlock(const BLOCK* last, Act act)
 
 double MonteCarloStatistics::GetExpectedPercent() const
 {
-    double share = 1;
+    if (Blocks().Target().losses.GetArrived(0) == 0) return 0;
+    double share = 1;    // products of a later target pass the blocks before it uncounted
     ForEachBlock(lastBlock, [&](const BLOCK& block) { share *= block.losses.GetPassPercent(LossCounters::Block) / 100; });
     for (int i = 0; i < GateCount; ++i)
         if (gates[i].IsActive()) share *= Blocks().Target().gateLosses[i].GetPassPercent(LossCounters::Block) / 100;
@@ -72,7 +79,7 @@ static void AddBlock(std::vector<std::string>& rows, const BLOCK& block)
     const bool isMaterial = block.IsMaterialBlock();
     if (&block == &Blocks().Stripper() && Blocks().Stripper().GetThickness() <= 0) return;
     rows.push_back(Rule("-_", BlockRuleEnd));
-    rows.push_back(PercentRow("__" + block.GetName(), block.losses.GetPassPercent(LossCounters::Block)));
+    rows.push_back(PercentRow("__" + block.GetName(), GetPassedPercent(block.losses)));
     const struct { const char* label; int reason; bool applies; } losses[] = {
         {"Angular acceptance", LossCounters::AngularAcceptance, block.IsOptical()},
         {"Matrix", LossCounters::Matrix, true},
@@ -112,7 +119,7 @@ std::vector<std::string> MonteCarloStatistics::MakeRows() const
         if (!gates[i].IsActive()) continue;
         rows.push_back(Rule("--", BlockRuleEnd));
         rows.push_back(PercentRow("_-Filter-gate " + std::to_string(i + 1),
-                                  Blocks().Target().gateLosses[i].GetPassPercent(LossCounters::Block)));
+                                  GetPassedPercent(Blocks().Target().gateLosses[i])));
     }
     for (std::string& row : rows) row = ExpandTabs(row);
     return rows;

@@ -54,6 +54,16 @@ TEST_F(Runs, CountWithoutACap)
     EXPECT_NEAR(inside.widthY, std::hypot(2, grid.GetBinHeight() / std::sqrt(12)), 0.002);
 }
 
+TEST_F(Runs, SayWhenTheirRateLacksTheShareOfTheCharge)
+{
+    Options().chargeStatesOn = 1;
+    for (const int drawn : {0, 1}) {
+        Options().charge = drawn;
+        Run(At(Q::X, end), At(Q::Y, end), 100);
+        EXPECT_TRUE(run->GetRates().back().text.starts_with(drawn ? "Beam:" : "if all had this q"));
+    }
+}
+
 TEST_F(Runs, TellTheRateAndTheirSettings)
 {
     const double rate = line.Transmit(16, 26).Get(ColRate);

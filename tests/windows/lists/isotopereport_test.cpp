@@ -193,6 +193,12 @@ TEST_F(Report, OfAMonteCarloRun)
     EXPECT_THAT(rows, Contains("   NoReacted                  90.00%"));
     EXPECT_THAT(rows, Contains("   Slits                      50.00%"));
     EXPECT_THAT(rows, Not(Contains(HasSubstr("Filter-gate"))));
+
+    run.lastBlock = magnet.GetNextActive();    // which no ray has reached
+    EXPECT_THAT(run.MakeRows().back(), testing::EndsWith(" 0%"));
+    ResetAllLossCounters();
+    EXPECT_THAT(run.MakeRows(), Contains("_+All          0         0          0.0000%"));
+    EXPECT_THAT(run.MakeRows(), Not(Contains(HasSubstr("100.0%"))));
 }
 
 }    // namespace

@@ -31,7 +31,8 @@ std::optional<CompoundHeader> FindCompoundHeader(const std::string& comment)
         const std::string line = FirstLine(comment.substr(place + 7));
         const char* next = ScanDouble(header.excitation_MeV, ScanInt(header.N, ScanInt(header.Z, line.c_str())));
         ScanDouble(header.spin, ScanInt(header.mode, ScanDouble(header.formation_mb, next)));
-        return header;
+        // Any other comment may begin with the name of the code as well.
+        if (header.Z >= 1 && header.Z <= MaxZ && header.N >= 0 && header.N <= MaxN) return header;
     }
     return std::nullopt;
 }

@@ -18,12 +18,13 @@ using PlotDialogs = PlotWindow;
 TEST_F(PlotDialogs, LimitsStayAsTheyWereGiven)
 {
     Plot plot = ExampleCurves(1, 2);
-    plot.panes[1].SetupAxes({"x", {1. / 3, 2}}, {"y", {1e-3, 1e2}, Scale::Log});
+    plot.panes[1].SetupAxes({"x", {1. / 3, 2}}, {"Yield (pps/mm)", {1e-3, 1e2}, Scale::Log});
     const PlotAxes& axes = plot.panes[1].axes;
     for (int round = 0; round < 2; ++round) {
         TSetAxisDlg dialog(Here(), plot);
         Press(dialog, dialog.FirstButton + 1);
         EXPECT_EQ(dialog.Text(dialog.YMax), "100");
+        EXPECT_NE(dialog.Text(dialog.YTitle).find("(pps/mm)"), std::string::npos);
         if (round) Type(dialog, dialog.XMax, "-1"), Type(dialog, dialog.YMin, "500");
         Press(dialog, Dialog::Ok);
     }
@@ -35,14 +36,14 @@ TEST_F(PlotDialogs, LimitsStayAsTheyWereGiven)
 TEST_F(PlotDialogs, ColourLevelsAreNotRoundedUnasked)
 {
     double base = 1.23456789, step = 1e-6;
-    Press(TZscaleLinDlg(Here(), base, step), Dialog::Ok);
+    Press(TZscaleLinDlg(Here(), base, step, "mb"), Dialog::Ok);
     EXPECT_EQ(step, 1e-6);
     step = 0.4;
-    Press(TZscaleDlg(Here(), base, step), Dialog::Ok);
+    Press(TZscaleDlg(Here(), base, step, "mb"), Dialog::Ok);
     EXPECT_EQ(base, 1.23456789);
     EXPECT_EQ(step, 0.4);
 
-    TZscaleDlg dialog(Here(), base, step);
+    TZscaleDlg dialog(Here(), base, step, "mb");
     EXPECT_EQ(dialog.Text(dialog.Step), "0.333");
     Pick(dialog, dialog.Step, 4);
     Type(dialog, dialog.Threshold, "-3");

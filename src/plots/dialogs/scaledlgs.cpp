@@ -1,6 +1,7 @@
 #include "plots/dialogs/scaledlgs.h"
 
 #include "platform/text.h"
+#include "ui/markup.h"
 
 #include <QtWidgets>
 
@@ -32,8 +33,14 @@ TChoicePlotDlg::TChoicePlotDlg(Host host, const Plot& plot, int& pane) : Dialog(
 TSetAxisDlg::TSetAxisDlg(Host host, Plot& plot) : TChoicePlotDlg(host, "Change axis scales"), plot(plot)
 {
     const auto cell = [this](int id) { return Edit(id, Real, 14); };
-    Arrange(QList<Row>{{Rows({{"X min", cell(XMin), "X max", cell(XMax)}, {"Y min", cell(YMin), "Y max", cell(YMax)}})}}
-            + PaneRows(plot, [this] { ShowLimits(); }));
+    const auto title = [this](int id) {    // of the axis; it names the unit
+        QLabel* const label = Label(id);
+        label->setTextFormat(Qt::RichText);
+        return label;
+    };
+    QLayout* const cells = Rows({{"X min", cell(XMin), "X max", cell(XMax), title(XTitle)},
+                                 {"Y min", cell(YMin), "Y max", cell(YMax), title(YTitle)}});
+    Arrange(QList<Row>{{cells}} + PaneRows(plot, [this] { ShowLimits(); }));
     On(Pane, &TSetAxisDlg::ShowLimits);
     ShowLimits();
     Store([this] {
@@ -46,6 +53,8 @@ TSetAxisDlg::TSetAxisDlg(Host host, Plot& plot) : TChoicePlotDlg(host, "Change a
 void TSetAxisDlg::ShowLimits()
 {
     const PlotAxes& axes = plot.panes[Chosen(Pane)].axes;
+    SetText(XTitle, MarkupToHtml(QString::fromStdString(axes.x.title)).toStdString());
+    SetText(YTitle, MarkupToHtml(QString::fromStdString(axes.y.title)).toStdString());
     ValueRange x = axes.x.GetLimits();
     if (axes.x.IsReversed()) std::swap(x.low, x.high);
     int i = 0;
@@ -72,20 +81,22 @@ TPlotLinLogDlg::TPlotLinLogDlg(Host host, Scale& x, Scale& y) : Dialog(host, "Li
     SetText(Cancel, "Quit");
 }
 
-TZscaleLinDlg::TZscaleLinDlg(Host host, double& minimum, double& step) : Dialog(host, "Edit  Z-scale (lin)")
+TZscaleLinDlg::TZscaleLinDlg(Host host, double& minimum, double& step, const std::string& unit)
+    : Dialog(host, "Edit  Z-scale (lin)")
 {
     const auto format = [](double value) { return value != 0 && std::abs(value) < 0.001 ? "%.4g" : "%.4f"; };
-    Arrange({NumberRow(Minimum, "minimal value =", "", format(minimum), minimum),
-             NumberRow(Step, "step =", "", format(step), step)});
+    Arrange({NumberRow(Minimum, "minimal value =", unit.c_str(), format(minimum), minimum),
+             NumberRow(Step, "step =", unit.c_str(), format(step), step)});
 }
 
-TZscaleDlg::TZscaleDlg(Host host, double& threshold, double& step) : Dialog(host, "Edit  Z-scale (log)")
+TZscaleDlg::TZscaleDlg(Host host, double& threshold, double& step, const std::string& unit)
+    : Dialog(host, "Edit  Z-scale (log)")
 {
     static constexpr double steps[] = {0.1, 0.2, 0.25, 1. / 3, 0.5, 1, 1.5, 2, 3, 4, 5, 10};
     std::vector<std::string> texts;
     for (double decades : steps) texts.push_back(NumberText("%.3g", decades));
-    Arrange(
-        {NumberRow(Threshold, "Threshold", "", "%.e", threshold), {"STEP  =   10  ^", ComboBox(Step, texts), Gap()}});
+    Arrange({NumberRow(Threshold, "Threshold", unit.c_str(), "%.e", threshold),
+             {"STEP  =   10  ^", ComboBox(Step, texts), Gap()}});
     const int shown = std::max<int>(std::ranges::upper_bound(steps, step) - steps - 1, 0);
     Choose(Step, shown);
     On(Step, [this] { Control(Step)->setProperty("chosen", true); });

@@ -18,7 +18,7 @@ protected:
 // The limits of the chosen pane become its home view.
 class TSetAxisDlg : public TChoicePlotDlg {
 public:
-    enum { XMin = 18711, XMax, YMin, YMax };
+    enum { XMin = 18711, XMax, YMin, YMax, XTitle = 18721, YTitle };
     TSetAxisDlg(Host host, Plot& plot);
 
 private:
@@ -40,11 +40,11 @@ public:
 class TZscaleLinDlg : public Dialog {
 public:
     enum { Minimum = 12076, Step };
-    TZscaleLinDlg(Host host, double& minimum, double& step);
+    TZscaleLinDlg(Host host, double& minimum, double& step, const std::string& unit);
 };
 
 class TZscaleDlg : public Dialog {
 public:
     enum { Threshold = 12063, Step };
-    TZscaleDlg(Host host, double& threshold, double& step_decades);
+    TZscaleDlg(Host host, double& threshold, double& step_decades, const std::string& unit);
 };

@@ -1,6 +1,7 @@
 // The commands of a plot window that change how its panes are shown.
 
 #include "experiment/windowsettings.h"
+#include "plotdata/drawing/maptexts.h"
 #include "plots/dialogs/chartdlgs.h"
 #include "plots/dialogs/contourdlg.h"
 #include "plots/dialogs/methodsdlg.h"
@@ -102,8 +103,9 @@ void TGraph::BindDialogCommands()
 
     Bind(ZScale, [this] {
         ColourScale& first = *plot.panes.front().FindColourScale();
-        if (first.IsLog() ? !TZscaleDlg(Here(), first.logBase, first.decadeStep).exec()
-                          : !TZscaleLinDlg(Here(), first.linearBase, first.linearStep).exec())
+        const std::string unit = GetValueUnit(plot.panes.front());
+        if (first.IsLog() ? !TZscaleDlg(Here(), first.logBase, first.decadeStep, unit).exec()
+                          : !TZscaleLinDlg(Here(), first.linearBase, first.linearStep, unit).exec())
             return;
         for (TMyPlot& pane : plot.panes)
             if (ColourScale* own = pane.FindColourScale())

@@ -120,6 +120,9 @@ TEST_F(ModelPlots, ChartOfAListShowsThePresentMechanismAndItsCompoundNucleus)
     EXPECT_EQ(std::get<CellMap>(plot.panes[0].content).cells.size(), 2u);
     EXPECT_NEAR(plot.panes[0].axes.x.GetHigh(), 97.1, 1e-9);
 
+    EXPECT_EQ(MakeCrossSectionChart(list, CSfileMode::CrossSections, {"a.cs4", "!PACE4 run of May\r\n"})->title,
+              "Cross-sections");
+
     Options().mechanism = Mechanism::TwoBody;
     EXPECT_FALSE(MakeCrossSectionChart(list, CSfileMode::CrossSections, {}));
 }

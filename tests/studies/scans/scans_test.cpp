@@ -173,7 +173,7 @@ TEST_F(Scans, ANarrowPeakIsFoundBetweenTheSteps)
     };
     const double found_pps = rateAt(scan.optimum);
     EXPECT_NEAR(scan.table.GetMax(OptimumTarget::Setting) / found_pps, 1, 1e-3);
-    for (const double thickness : {0.4, 0.5, 0.6, 0.7, 0.8}) EXPECT_GT(found_pps, 0.99 * rateAt(thickness)) << thickness;
+    for (const double other : {0.4, 0.5, 0.6, 0.7, 0.8}) EXPECT_GT(found_pps, 0.99 * rateAt(other)) << other;
 }
 
 // ---------------------------------------------------------------- gas pressure

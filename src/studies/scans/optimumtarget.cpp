@@ -145,6 +145,7 @@ private:
             SetTarget(table.x[i]);
             yields.FollowTarget();
             tuned = Tune();
+            if (AblationRangeSettings().escapeRequested) return false;    // in the run of a model that it asked for
             tooThick = tuned && !settings.kept && lastTuned && lastTuned->GetBrho() <= 1e-5;
         }
         ClearCalculatedNuclei();

@@ -6,6 +6,7 @@
 #include "reactions/epax.h"
 #include "reactions/modelcrosssections.h"
 #include "savedtext.h"
+#include "scripteduser.h"
 #include "studies/scans/ablationfit.h"
 #include "studies/scans/batchrun.h"
 #include "studies/scans/brhoscan.h"
@@ -303,6 +304,20 @@ TEST_F(Scans, FusionFissionFollowsTheThicknessOfTheScan)
     UseAsSettingFragment(Creglage(42, 64));
     const OptimumTarget scan = FindOptimumTarget({SettingFragment()}, monitor);
     EXPECT_NEAR(RateWithTarget(scan.table.x[1]) / scan.table.y[OptimumTarget::Setting][1], 1, 0.02);
+}
+
+// The tuning asks for the yields, whose calculation has a gauge of its own.
+TEST_F(Scans, EscInAModelRunLeavesThePointWithoutARate)
+{
+    OpenExample("u238_fusion_fission.kpp");
+    struct HoldsEsc : ScriptedUser {
+        std::unique_ptr<RunMonitor> Watch(const std::string&) override { return std::make_unique<EscapeAt>(1); }
+    } user;
+    SetCrossSectionOwner(&user);
+    const OptimumTarget scan = FindOptimumTarget({SettingFragment()}, monitor);
+    SetCrossSectionOwner(nullptr);
+    EXPECT_TRUE(scan.stopped);
+    EXPECT_EQ(scan.table.y[OptimumTarget::All], std::vector<double>(scan.table.x.size(), NoValue));
 }
 
 // ---------------------------------------------------------------- target and wedge

@@ -329,7 +329,8 @@ double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored
     for (std::size_t j = 0; j < energies.size(); ++j) {
         const double share = before[j] < 1e-30 ? 0 : std::min(after[j] / before[j], 1.0);
         const std::size_t low = j > 0 ? j - 1 : j, high = j + 1 < energies.size() ? j + 1 : j;
-        const double intensity = std::abs(energies[high] - energies[low]) * set[e4I].GetValueAt(j);
+        const double momenta = std::abs(set[e4P].GetValueAt(high) - set[e4P].GetValueAt(low));
+        const double intensity = momenta * set[e4I].GetValueAt(j);
         arriving += intensity;
         leaving += intensity * share;
         set[e4I].MultiplyAt(j, share);

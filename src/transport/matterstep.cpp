@@ -189,6 +189,16 @@ void Walk::RegularizeMapping(const distribution& intensity, const double* grid, 
     for (int k = 0; k <= n; ++k) values[k] = fit.fitted[k] - shift;
 }
 
+// A group that straggling has made very wide passes a slit with its tail, while its centre may lie beyond the edge of
+// a wedge. Its ions are where the others are, and so is the thickness that they meet. Centres close by stay, since a
+// wedge matches their thickness to their momentum.
+static double KeepNearIons(const BLOCK_Component& plane, double centre_mm)
+{
+    const double low = plane.positionOut.GetLowEdge(), high = plane.positionOut.GetHighEdge();
+    const double margin = std::max(std::abs(high - low), 4 * plane.positionWidth_mm);
+    return std::min(std::max(centre_mm, low - margin), high + margin);
+}
+
 bool Walk::SlowDownInMaterial(BLOCK_Compound& block, const Ccalc& record)
 {
     const double thickness = block.material.GetEntry3();
@@ -202,9 +212,10 @@ bool Walk::SlowDownInMaterial(BLOCK_Compound& block, const Ccalc& record)
         const double there = block.GetThicknessAt(planes[0].positionWidth_mm, planes[1].positionWidth_mm);
         unevenness = std::hypot(thickness - there, unevenness);
     }
-    return SlowDown(block, record, block.material, unevenness,
-                    {block.unreactedFactor, block.unstoppedFactor},
-                    [&](double x, double y) { return block.GetThicknessAt(x, y); });
+    return SlowDown(block, record, block.material, unevenness, {block.unreactedFactor, block.unstoppedFactor},
+                    [&](double x, double y) {
+                        return block.GetThicknessAt(KeepNearIons(planes[0], x), KeepNearIons(planes[1], y));
+                    });
 }
 
 bool Walk::SlowDownInGas(BLOCK_GFS& block, const Ccalc& record)

@@ -14,8 +14,7 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
     if (!valid) return;
     distrFour& set = Set();
     const char* const name = block.GetName().c_str();
-    const int planes = block.GetKind() == BlockKind::Solenoid ? 1 : 2;
-    for (int plane = 0; plane < planes; ++plane) {
+    for (int plane = 0; plane < 2; ++plane) {
         Scratch::Frame frame(scratch);
         CollectTerms(&block, 2 * plane + 1);
         for (size_t k = 0; k < terms.GetCount(); ++k)
@@ -85,28 +84,29 @@ void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
     Set().SetArgument(e4P, true);
 }
 
-// Quarter turns exchange the planes. The spot at the target stays as it is: the matrices from there to all later blocks
-// contain the turn. Any other angle enters through these matrices alone.
+// Quarter turns exchange the planes of the block; at any other angle it shows them as they came. The spot at the target
+// stays as it is, since the matrices from there to all later blocks contain the turn. What depends on the momentum goes
+// from block to block, and is turned here.
 void Walk::TransformRotateBlock(BLOCK& block)
 {
     const double angle = std::remainder(static_cast<BLOCK_Rotate&>(block).GetAngle(), 360);
-    const bool swapPlanes = std::abs(angle) == 90, halfTurn = std::abs(angle) == 180;
+    const bool halfTurn = std::abs(angle) == 180;
     const bool mirror[2] = {angle == -90 || halfTurn, angle == 90 || halfTurn};
-    CopyFromPrevious(block, swapPlanes);
+    CopyFromPrevious(block, std::abs(angle) == 90);
     scattering.Carry(static_cast<BLOCK_Rotate&>(block).matrix);
-    distrFour& set = Set();
-    if (swapPlanes) {
-        const int pairs[4][2] = {{e4X, e4Y}, {e4AX, e4AY}, {e4dXu, e4dYu}, {e4dXd, e4dYd}};
-        for (const auto& pair : pairs) std::swap(set[pair[0]], set[pair[1]]);
-    }
     for (int plane = 0; plane < 2; ++plane) {
         if (!mirror[plane]) continue;
         BLOCK_Component& here = block.planes[plane];
         for (distribution* shape : {&here.positionIn, &here.positionOut, &here.angle}) shape->ScaleAxis(-1, true);
-        const int components[4] = {plane == 0 ? e4X : e4Y, plane == 0 ? e4AX : e4AY, plane == 0 ? e4dXd : e4dYd,
-                                   plane == 0 ? e4dXu : e4dYu};
-        for (int k : components) set[k].MultiplyValues(-1);
     }
+    distrFour& set = Set();
+    for (const std::array<int, 4>& k : {std::array<int, 4>{e4X, e4AX, e4Y, e4AY}, {e4dXd, e4dXu, e4dYd, e4dYu}})
+        for (int j = 0; j <= set[e4P].GetLastIndex(); ++j) {
+            std::array<double, 4> ray;
+            for (int i = 0; i < 4; ++i) ray[i] = set[k[i]].GetValueAt(j);
+            ray = RotateDistributionPair(ray, angle, RayTurn::Into);
+            for (int i = 0; i < 4; ++i) set[k[i]].SetBin(j, ray[i]);
+        }
 }
 
 // The mean position and angle of each momentum take the shift. Later cuts add them to the other terms, also to the

@@ -375,7 +375,7 @@ void Walk::FlattenTopAroundMax(distribution& shape, double width, double& lo, do
 }
 
 // How the ions are spread in a quantity by their momentum alone. Their number stays, however the quantity depends on
-// the momentum.
+// the momentum. The intensities count ions per momentum also while the points are laid out by energy.
 void Walk::IntensityAgainst(int component, distribution& out)
 {
     const distrFour& set = Set();
@@ -392,9 +392,10 @@ void Walk::IntensityAgainst(int component, distribution& out)
     const double step = out.GetBinWidth(), start = out.GetXmin();
     double* const values = out.GetValues();
     const int last = out.GetLastIndex();    // a second target has fewer points
+    const double* const momenta = set.GetArgumentIndex() == e4P ? intensity.GetAxis() : set[e4P].GetValues();
     for (int i = 0; i < n; ++i) {
-        const double ions = (intensity.GetValueAt(i) + intensity.GetValueAt(i + 1)) *
-                            std::abs(intensity.GetXAt(i + 1) - intensity.GetXAt(i));
+        const double ions =
+            (intensity.GetValueAt(i) + intensity.GetValueAt(i + 1)) * std::abs(momenta[i + 1] - momenta[i]);
         if (!(ions > 0)) continue;
         double a = (quantity.GetValueAt(i) - start) / step + 0.5, b = (quantity.GetValueAt(i + 1) - start) / step + 0.5;
         if (std::isnan(a) || std::isnan(b)) continue;

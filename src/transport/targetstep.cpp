@@ -250,8 +250,10 @@ void Walk::AddSphere(const Ccalc& record, distribution& byDepth, distribution& s
     double centre = kinematics.GetCentralValue();
     bool widens = false;
     if (Options().mechanism == Mechanism::FusionFission) {    // its sphere is that in the middle of the target
-        CarryKinematics(record, material, material.GetEntry3() / 2);
-        centre = GetEnergyAfterLayerSigned(record, centre, material, material.GetEntry3() / 2);
+        // Where the fragments from there would stop, those from the back of the target still get out.
+        const double way = std::min(material.GetEntry3() / 2, 0.8 * GetRange(record, centre, material));
+        CarryKinematics(record, material, way);
+        centre = GetEnergyAfterLayerSigned(record, centre, material, way);
     } else
         widens = FillSphereWidening(kinematics, record, material, ramp);
     if (widens) Dump(ramp, "carre2-fission, MeV/u");
@@ -314,7 +316,11 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     Dump(result, "TargetE, MeV/u with negative");
 
     const double leaving = KeepPositivePart(result);
-    if (!wide || leaving == 0) target.unstoppedFactor = leaving;
+    target.unstoppedFactor = leaving;
+    if (wide) {    // the slow side of a sphere stops first; its ions must not be counted for the fast side
+        target.unstoppedFactor *= std::min(kinematics.ProjectMatrix(), 1.0);
+        momentaCut = leaving < 0.999;
+    }
     if (leaving == 0) return false;
     record.Put(ColEnergyDeviation, result.ComputeMoments());
     record.Put(ColEnergyAfterTarget, result.GetMean());

@@ -202,7 +202,7 @@ private:
     int section = 0;                // of charge states
     bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
-    bool momentaCut = false;        // slits have taken some of them since the target
+    bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target
     distribution energySpread;      // what widens the energies besides the kinematics of fission
     BLOCK_Compound_CS* secondaryTarget = nullptr;

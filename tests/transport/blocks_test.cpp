@@ -56,6 +56,28 @@ TEST(Blocks, DelayedFragmentsDecay)
     EXPECT_NEAR(record.GetOfBlock(delay, BlockColTransmission), survival * 0.3 * byRate, 0.01);
 }
 
+// Behind a degrader that nearly stops them, the ions are spread over metres, and a slit passes only the slow ones for
+// which the magnet is set. The wedge is far thicker than their range all across that slit.
+TEST(Blocks, SlowIonsDoNotPassBesideAWedge)
+{
+    Ca48Line line(1000);
+    line.wedge->SetAngle(3);
+    auto& degrader = static_cast<BLOCK_Compound&>(*CreateBlock(BlockKind::Material, "", line.dipoles[0]));
+    for (BLOCK_Component& plane : degrader.planes) plane.slits.SetUsed(false);
+    Ca48Line::SetSlit(*line.dipoles[0], 7);
+    ResultColumns().InitTable();
+    const double energy = EnergyFromMomentum(SettingFragment(), MomentumFromBrho(line.dipoles[0]->GetBrho(), 16));
+    const double range = GetRange(SettingFragment(), energy, line.wedge->material);
+    for (const double share : {0.99, 0.994, 0.997, 0.999}) {
+        degrader.material = Compound(13, share * range, ThicknessUnit::MgCm2);
+        TuneForSettingFragment();
+        Ccalc record(Creglage(16, 26));
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        ASSERT_GT(CalcRateAfterBlock(record, line.dipoles[1], true), 0) << share;
+        EXPECT_EQ(record.GetOfBlock(*line.wedge, BlockColTransmission), 0) << share;
+    }
+}
+
 // Ions of equal rigidity differ in speed, so each meets another phase.
 TEST(Blocks, RadioFrequencySeparatorKicksByTime)
 {

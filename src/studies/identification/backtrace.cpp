@@ -125,8 +125,6 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
     MATRIX transverse(4, 4);
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k) transverse(i, k) = static_cast<const BLOCK_Optic&>(block).matrix(i, k);
-    if (block.GetKind() == BlockKind::Solenoid)    // the transmission leaves the vertical angle as it was
-        for (int k = 0; k < 4; ++k) transverse(3, k) = k == 3;
     if (std::abs(transverse.Determinant()) > 1e-4) stage.inverse = transverse.Inverse();    // 1 in a complete map
     if (const Compound* gas = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas() : nullptr) {
         stage.range = SelectRangeTable(stage.ion, *gas);

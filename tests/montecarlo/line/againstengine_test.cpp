@@ -6,6 +6,7 @@
 #include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
+#include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wien.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/matter/chargestates.h"
@@ -16,6 +17,33 @@ namespace {
 using AgainstEngine = RayTest;
 
 Compound Foil(int Z, double mgcm2) { return Compound(Z, mgcm2, ThicknessUnit::MgCm2); }
+
+void SetAcceptance(BLOCK_Optic& block, double half_mrad)
+{
+    block.acceptanceShape = 0;
+    for (BLOCK_Component& plane : block.planes)
+        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = half_mrad;
+}
+
+// A block without slits behind another one.
+template <class Block>
+Block& InsertOpen(BlockKind kind, BLOCK* behind)
+{
+    auto& block = static_cast<Block&>(*CreateBlock(kind, "", behind));
+    for (BLOCK_Component& plane : block.planes) plane.slits.SetUsed(false);
+    AssignChargeSections();
+    ResultColumns().InitTable();
+    return block;
+}
+
+// Of distributions over rays, behind a block.
+double CompareRates(const Ccalc& record, BLOCK& block, int rays)
+{
+    const double transmission = CalcRateAfterBlock(record, &block, true) /
+                                CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
+    return transmission /
+           RaySample(record, At(RayQuantity::X, &block), At(RayQuantity::Y, &block), rays).Transmission();
+}
 
 }    // namespace
 
@@ -161,9 +189,70 @@ TEST_F(AgainstEngine, FissionFragmentInAnAcceptanceBehindAngularDispersion)
 TEST_F(AgainstEngine, FusionFissionOfALightBeamOnAHeavyTarget)
 {
     const OneDipole one(Mechanism::FusionFission, Cproj(20, 28, 20, 6, 1, IntensityUnit::pnA), Foil(82, 1));
-    for (BLOCK_Component& plane : one.dipole->planes)
-        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 200;
+    SetAcceptance(*one.dipole, 200);
     CompareWithEngine(one.Transmit(51, 77), *one.dipole, 0.1, 0.2);
+}
+
+// The fragments have a range of some 12 mg/cm2: only those from the back of the target get out.
+TEST_F(AgainstEngine, FusionFissionInATargetThatStopsTheFragmentsFromItsMiddle)
+{
+    for (const double thickness : {20, 40}) {
+        const OneDipole one(Mechanism::FusionFission, Cproj(2, 2, 2, 15, 1, IntensityUnit::pnA), Foil(92, thickness));
+        SetAcceptance(*one.dipole, 200);
+        one.dipole->SetBrho(1);
+        Ccalc record(Creglage(52, 80));
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        EXPECT_NEAR(CompareRates(record, *one.dipole, 150000), 1, 0.15) << thickness;
+    }
+}
+
+// A narrow acceptance takes the fragments sent forward and backward, in two peaks: 2 to 1, at 30 and 15 MeV/u.
+TEST_F(AgainstEngine, BothPeaksOfFissionKeepTheirSharesBehindAnAcceptance)
+{
+    const OneDipole one(Mechanism::FusionFission, Cproj(92, 146, 92, 24, 1, IntensityUnit::pnA), Foil(4, 1));
+    SetAcceptance(*one.dipole, 45);
+    CompareWithEngine(one.Transmit(48, 72), *one.dipole, 0.05, 0.05, 150000, 0.015);
+}
+
+// The backward peak is about to stop. What the spectrum loses of it must not come back in the forward one.
+TEST_F(AgainstEngine, ForwardPeakOfFissionWhereTheBackwardOneStops)
+{
+    const OneDipole one(Mechanism::FusionFission, Cproj(92, 146, 92, 24, 1, IntensityUnit::pnA), Foil(4, 40));
+    SetAcceptance(*one.dipole, 45);
+    EXPECT_NEAR(CompareRates(one.Transmit(48, 72), *one.dipole, 200000), 1, 0.15);
+}
+
+// Behind two dipoles the beam is dispersed; turned, the next two no longer take that back.
+TEST_F(AgainstEngine, DispersionTurnedByAnyAngle)
+{
+    auto& turn = InsertOpen<BLOCK_Rotate>(BlockKind::Rotate, line.wedge);
+    for (const double angle_deg : {30., -60., 89.9}) {
+        SCOPED_TRACE(angle_deg);
+        turn.SetAngle(angle_deg);
+        RecalculateOptics();
+        const Ccalc record = line.Transmit(16, 26);
+        const RaySample rays(record, At(RayQuantity::X, end), At(RayQuantity::Y, end), 100000);
+        EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.08);
+        EXPECT_NEAR(end->planes[1].positionOut.GetSigma() / rays.y.Width(), 1, 0.1);
+    }
+}
+
+TEST_F(AgainstEngine, SolenoidNarrowsTheAnglesOfBothPlanes)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(20, 28, 20, 30, 1, IntensityUnit::pnA), Foil(4, 10));
+    Ca48Line::SetSlit(*one.dipole, 3);
+    auto& solenoid = InsertOpen<BLOCK_Sol>(BlockKind::Solenoid, one.dipole);
+    solenoid.solenoid.firstHalf = 1, solenoid.solenoid.secondHalf = 6;
+    solenoid.solenoid.maxField = 4;
+    solenoid.solenoid.UpdateGeometry();
+    solenoid.SetLength();
+    solenoid.tuningParameter = 13;    // (x|a)
+    auto& drift = InsertOpen<BLOCK_Drift>(BlockKind::Drift, &solenoid);
+    drift.SetLength(0);
+    SetAcceptance(drift, 6);
+    const Ccalc record = one.Transmit(16, 26);
+    EXPECT_NEAR(drift.planes[1].angularFactor / drift.planes[0].angularFactor, 1, 0.1);
+    EXPECT_NEAR(CompareRates(record, drift, 100000), 1, 0.15);
 }
 
 // Only the ions sent forward pass the slit. Scattering takes some beyond the cone of the reaction; those go too.

@@ -323,6 +323,16 @@ std::vector<double> MatrixKinem::GetSpectrum(const std::vector<double>& energies
     return result;
 }
 
+std::vector<MatrixKinem::Band> MatrixKinem::GetBands() const
+{
+    std::vector<Band> bands;
+    for (const Ring& ring : rings) {
+        const double share = ring.weight * GetPassing(ring);
+        if (share > 0) bands.push_back({ring.low, ring.high, share});
+    }
+    return bands;
+}
+
 const distribution& MatrixKinem::GetRowOrColumn(int plane)
 {
     distribution& result = angles[plane];

@@ -71,6 +71,11 @@ public:
     distribution& GetDistribution() { return energies; }
     // The density at these energies when each one spreads further.
     std::vector<double> GetSpectrum(const std::vector<double>& energies_MeVu, const distribution& spread) const;
+    struct Band {
+        double low, high;    // MeV/u
+        double share;        // of the fragments
+    };
+    std::vector<Band> GetBands() const;              // the rings of which something is left
     const distribution& GetRowOrColumn(int plane);   // refreshes the angle distribution of a plane
     distribution& GetDistributionOf(int plane) { return angles[plane]; }
     // Other angles that add to those of the reaction: beam, scattering. Kept here for the transport.

@@ -82,6 +82,9 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         // A compound nucleus may be far slower than its fragments, and would lose what they do not.
         const int mechanism = Options().mechanism;
         const bool fused = mechanism == Mechanism::FusionFission;
+        // The others take the energy behind the target, but not much less than they were made with: the cone of
+        // fragments does not open while they slow down.
+        if (!fused) energy = std::max(energy, 0.9 * GetBeamEnergyAtOrigin(record));
         energy = breakupEnergy = fused ? range.atProduction : GetBreakupEnergy(mechanism, energy);
         forward = CalcReactionKinematics(record, energy);
         momentaCut = false;
@@ -89,7 +92,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         energyGain = kinematics.GetCentralValue() / energy;
         for (int plane = 0; plane < 2; ++plane) byReaction[plane] = &scratch.Copy(kinematics.GetRowOrColumn(plane));
         // The cone is wider where the beam is slower.
-        const double fastest = fused ? range.highest : GetBreakupEnergy(mechanism, range.highest);
+        const double fastest = fused ? range.highest : std::max(GetBreakupEnergy(mechanism, range.highest), energy);
         const double narrowest = kinematics.SetReferenceEnergy(fastest), here = kinematics.SetReferenceEnergy(energy);
         if (here > 0 && narrowest > 0) ofCone = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
     } else if (!record.GetFlag()) {
@@ -279,6 +282,8 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
         CutAngleTerm(ofMomentum, window, byMomentum, accepted);
         CutSetByGate(accepted, angle);
         acceptanceCut = true;
+        const bool dispersed = byMomentum.GetHighEdge() - byMomentum.GetLowEdge() > 0.1 * halfAcceptance;
+        if (dispersed) spectrumOfRings = false;
     }
     return transmission;
 }
@@ -316,6 +321,7 @@ double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored
     accepted.MultiplyValues(std::min(std::abs(mirrored.Integral()) / std::max(accepted.Integral(), 1e-30), 1.0));
     accepted.ScaleAxis(-1 / magnification, false);
     accepted.Normalize();
+    const double inChargeState = GetChargeShareOfRings();
     double ofAll = kinematics.Evaluate(plane, accepted);
     if (block.acceptanceShape == 1) {
         const double half = block.planes[plane].angularAcceptance_mrad / std::abs(magnification);
@@ -324,6 +330,8 @@ double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored
         if (ellipse[0].half > 0 && ellipse[1].half > 0) ofAll *= kinematics.CutCorners(ellipse);
     }
     if (!(ofAll > 0) || !(kinematics.ProjectMatrix() > 0)) return 0;
+    // The fast and the slow fragments, which pass best, have other charges than the rest.
+    if (inChargeState > 0) ofAll = std::min(ofAll * GetChargeShareOfRings() / inChargeState, 1.0);
     const std::vector<double> after = kinematics.GetSpectrum(energies, energySpread);
     double arriving = 0, leaving = 0;
     for (std::size_t j = 0; j < energies.size(); ++j) {

@@ -56,6 +56,26 @@ FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripp
     return range;
 }
 
+double GetBeamEnergyAtOrigin(const Ccalc& record)
+{
+    const Compound& material = Blocks().Target().material;
+    const double thickness = material.GetEntry3();
+    const auto beamAt = [&](double depth) {
+        return GetEnergyAfterLayer(Projectile(), Projectile().energy_MeVu, material, depth);
+    };
+    const auto leaves = [&](double depth) {
+        return GetEnergyAfterLayer(record, beamAt(depth), material, thickness - depth) > 0;
+    };
+    const bool fromFront = leaves(0);
+    if (fromFront == leaves(thickness)) return beamAt(thickness / 2);
+    double front = 0, back = thickness;
+    for (int i = 0; i < 16; ++i) {
+        const double middle = (front + back) / 2;
+        (leaves(middle) == fromFront ? front : back) = middle;
+    }
+    return beamAt(fromFront ? front / 2 : (back + thickness) / 2);
+}
+
 double CalcUsefulTargetThickness(const Ccalc& record)
 {
     const Cproj& beam = Projectile();

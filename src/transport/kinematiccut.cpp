@@ -4,6 +4,7 @@
 #include "transport/walk.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Fission fragments fly on a sphere: after a cut in momentum only some directions are left. The window of energies that
 // pass, widened by all that is not kinematics, cuts the sphere, and with it the angles at the target.
@@ -55,4 +56,62 @@ void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
                 initial.ScaleBin(i, all > 1e-20 ? std::clamp(now.Value(angle) / all, 0.0, 1.0) : 0);
             }
         }
+}
+
+// Of the fragments that are left of the sphere, the share in the charge state of the record. 1 where all energies have
+// the same.
+double Walk::GetChargeShareOfRings() const
+{
+    if (!chargeShares) return 1;
+    double all = 0, selected = 0;
+    for (const MatrixKinem::Band& band : kinematics.GetBands())
+        for (int i = 0; i <= energySpread.GetLastIndex(); ++i) {
+            const double energy = (band.low + band.high) / 2 + energySpread.GetBinX(i);
+            if (!(energy > 0)) continue;
+            const double ions = band.share * energySpread.GetValueAt(i);
+            all += ions;
+            selected += ions * chargeShares->Value(energy);
+        }
+    return all > 0 ? selected / all : 0;
+}
+
+// An acceptance leaves of the sphere peaks that may be narrower than a step of the distributions, which then smear
+// them over the jaws of the first momentum slit. The rings are sharp: this is their share within the slits, for the
+// terms at hand. Nothing where the distributions do as well, or where the rings no longer tell the spectrum.
+std::optional<double> Walk::CountRingsInSlits(const SlitLimits& slits, const Ccalc& record, int plane)
+{
+    if (!spectrumOfRings) return std::nullopt;
+    const distribution2& positions = Set()[plane == 0 ? e4X : e4Y];
+    const int n = positions.GetLastIndex();
+    const double firstX = positions.GetValueAt(0), spanX = positions.GetValueAt(n) - firstX;
+    if (std::abs(spanX) < 0.1) return std::nullopt;    // mm: no dispersion
+    spectrumOfRings = false;
+
+    const double firstP = positions.GetXAt(0), spanP = positions.GetXAt(n) - firstP;
+    const auto positionOf = [&](double E) { return firstX + (MomentumFromEnergy(record, E) - firstP) * spanX / spanP; };
+    const double centre = std::clamp((slits.GetCenter() - firstX) / spanX, 0.0, 1.0);
+    const double E = EnergyFromMomentum(record, firstP + centre * spanP), sigma = energySpread.ComputeMoments();
+    const double sigma_mm = positionOf(E + sigma) - positionOf(E);
+    if (!(sigma > 0) || std::abs(sigma_mm) > 2 * std::abs(spanX) / n) return std::nullopt;
+
+    Scratch::Frame frame(scratch);
+    distribution& ofEnergy = scratch.Copy(energySpread);
+    ofEnergy.ScaleAxis(sigma_mm / sigma, true);
+    distribution& offsets = scratch.New();    // of the ions of one energy on the sphere
+    terms.Sum(offsets, SplineMethod, false, Terms::None, {&ofEnergy});
+
+    constexpr int Steps = 8;    // within a ring
+    double all = 0, passing = 0;
+    for (const MatrixKinem::Band& band : kinematics.GetBands())
+        for (int i = 0; i < Steps; ++i) {
+            const double energy = band.low + (i + 0.5) / Steps * (band.high - band.low);
+            if (!(energy > 0)) continue;
+            const double ions = band.share * (chargeShares ? chargeShares->Value(energy) : 1);
+            const double left = slits.GetLeft() - positionOf(energy), right = left + slits.GetWidth();
+            all += ions;
+            if (right > offsets.GetLowEdge() && left < offsets.GetHighEdge())
+                passing += ions * offsets.IntegralFraction(left, right);
+        }
+    if (!(all > 0)) return std::nullopt;
+    return std::min(passing / all, 1.0);
 }

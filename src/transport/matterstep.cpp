@@ -322,6 +322,8 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     }
     RegularizeMapping(set[e4I], before.data(), after.data());
     if (wide) CarryKinematics(record, layer, total);
+    spectrumOfRings = false;
+    chargeShares.reset();
     for (int j = 0; j <= n; ++j) set[e4P].SetBin(j, after[j]);
     Dump(set[e4I], "P-axis, I-values A");
     SumGaussAndAlign(block, record, true, &factors.unstopped);

@@ -50,6 +50,7 @@ void Walk::ApplyBuncher(BLOCK& block, const Ccalc& record)
     set.ClearSetFlag();
     set.CombineComponent2(true);
     slitCut = true;
+    spectrumOfRings = false;
 }
 
 // The kick of an RF separator as a line in the momentum, with its width by the spread of arrival times.
@@ -175,8 +176,10 @@ bool Walk::CalcPositions(BLOCK& block, const Ccalc& record, int plane)
     if (!(fraction > 0)) return false;
     if (fraction > 1 - 1e-6)
         here.positionOut = here.positionIn;
-    else if (!CutBySlits(block, plane, byMomentum, stragglingWidth))
-        return false;
+    else {
+        here.spaceFactor = CountRingsInSlits(slits, record, plane).value_or(here.spaceFactor);
+        if (!(here.spaceFactor > 0) || !CutBySlits(block, plane, byMomentum, stragglingWidth)) return false;
+    }
 
     distribution& ofOneMomentum = scratch.New();
     terms.Sum(ofOneMomentum, SplineMethod, false, ofStraggling);

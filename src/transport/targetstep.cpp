@@ -312,11 +312,13 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     Dump(byDepth, "X1 carre square, MeV/u");
     if (!(target.GetTransmission() > 0) || (wide && !(kinematics.ProjectMatrix() > 0))) return false;
     distribution& result = scratch.New();
+    // The sphere is laid around the mean of these energies, so they must be of ions that get out.
+    const double ofDepths = wide && mechanism != Mechanism::FusionFission ? KeepPositivePart(byDepth) : 1;
     SpreadTargetEnergies(record, byDepth, meanEnergy, result);
     Dump(result, "TargetE, MeV/u with negative");
 
     const double leaving = KeepPositivePart(result);
-    target.unstoppedFactor = leaving;
+    target.unstoppedFactor = ofDepths * leaving;
     if (wide) {    // the slow side of a sphere stops first; its ions must not be counted for the fast side
         target.unstoppedFactor *= std::min(kinematics.ProjectMatrix(), 1.0);
         momentaCut = leaving < 0.999;
@@ -342,10 +344,13 @@ double Walk::SelectCharge(const Ccalc& record, const Compound& material, distrib
     const int mode = Options().UseChargeForEnergy;
     if (mode == 1 || (mode != 0 && mean < Options().EnergyValueAuto)) {
         const double before = std::max(energies.Integral(), 1e-20);
+        distribution& shares = chargeShares.emplace(energies);
+        shares.Clear();
         for (int i = 0; i <= energies.GetLastIndex(); ++i) {
             const double E = energies.GetBinX(i);
-            if (E <= 0 || energies.GetValueAt(i) <= 0) continue;
+            if (E <= 0) continue;
             CalcChargeStateDistribution(record, E, material, true);
+            shares.SetValueAt(i, ChargeDistribution()[electrons]);
             energies.ScaleBin(i, ChargeDistribution()[electrons]);
         }
         return energies.Integral() / before;

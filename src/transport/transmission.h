@@ -65,6 +65,8 @@ struct FragmentEnergyRange {
     double atProduction;       // in the middle of the target
 };
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper);
+// That of the beam in the middle of the depths from which a fragment of its velocity gets out of the target.
+double GetBeamEnergyAtOrigin(const Ccalc& record);
 double CalcUsefulTargetThickness(const Ccalc& record);    // mg/cm2; beyond it nothing reaches the end of the line
 
 // ---- tuning the line to the setting fragment. Momenta in MeV/c.

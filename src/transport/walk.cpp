@@ -141,7 +141,8 @@ void Walk::Begin(Ccalc& record)
     record.SetMechanism(mechanism);
     record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
     record.SetQ(record.GetCharge(0));
-    wide = HasKinematics(record);
+    spectrumOfRings = wide = HasKinematics(record);
+    chargeShares.reset();
     valid = true;
     section = 0;
     chargePrepared = false;

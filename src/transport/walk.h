@@ -152,6 +152,8 @@ private:
     void FillTargetAngles(double scattering_mrad, const std::array<distribution*, 2>& byReaction);
     double CalcReactionKinematics(const Ccalc& record, double energy);
     void CutKinematicsByMomentum(BLOCK& block, const Ccalc& record);
+    std::optional<double> CountRingsInSlits(const SlitLimits& slits, const Ccalc& record, int plane);
+    double GetChargeShareOfRings() const;
 
     // ---- transforms
     void TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record);
@@ -205,6 +207,8 @@ private:
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target
     distribution energySpread;      // what widens the energies besides the kinematics of fission
+    bool spectrumOfRings = false;   // the energies are still those of the kinematics, with that spread
+    std::optional<distribution> chargeShares;    // by the energy behind target and stripper, where it depends on that
     BLOCK_Compound_CS* secondaryTarget = nullptr;
 
     Scratch scratch;

@@ -270,6 +270,60 @@ TEST_F(AgainstEngine, MomentumSlitNarrowsTheAnglesOfATwoBodyReaction)
     EXPECT_NEAR(angles.GetSigma() / rays.x.Width(), 1, 0.25);
 }
 
+// A square acceptance and a momentum slit at one magnet.
+static void LimitAnglesAndMomenta(BLOCK_Optic& dipole, double angle_mrad, double slit_mm)
+{
+    for (BLOCK_Component& plane : dipole.planes)
+        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = angle_mrad;
+    Ca48Line::SetSlit(dipole, slit_mm);
+}
+
+static double EngineOverRays(const Ccalc& record, BLOCK* block, int count)
+{
+    const RaySample rays(record, At(RayQuantity::X, block), At(RayQuantity::Y, block), count);
+    return record.Get(ColTotalTransmission) / rays.Transmission();
+}
+
+// The acceptance leaves two peaks, each narrower than a step of the distributions.
+TEST_F(AgainstEngine, PeakOfATwoBodyReactionPassesItsSlitWithFewPointsToo)
+{
+    for (const int points : {32, 64}) {
+        const OneDipole one(Mechanism::TwoBody, Cproj(3, 4, 3, 8, 1, IntensityUnit::pnA), Foil(1, 0.5));
+        Options().BrhoMeMaLeRi = 3;
+        Options().NP = points;
+        for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) block->ResetDistributions();
+        LimitAnglesAndMomenta(*one.dipole, 40, 30);
+        EXPECT_NEAR(EngineOverRays(one.Transmit(4, 3), one.dipole, 80000), 1, 0.1) << points;
+    }
+}
+
+// The acceptance prefers the fastest fragments, and those are bare more often than the others.
+TEST_F(AgainstEngine, AcceptanceOfFissionFragmentsDependsOnTheirCharge)
+{
+    const OneDipole one(Mechanism::FusionFission, Cproj(92, 146, 92, 24, 1, IntensityUnit::pnA), Foil(6, 2));
+    Options().chargeStatesOn = Options().charge = 1;
+    for (BLOCK_Component& plane : one.dipole->planes)
+        plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 60;
+    ResultColumns().InitTable();
+    const Ccalc record = one.Transmit(42, 64);
+    const RaySample rays(record, At(RayQuantity::X, &Blocks().Stripper()), At(RayQuantity::Y, one.dipole), 100000);
+    const RaySample made(record, At(RayQuantity::X, &Blocks().Stripper()), At(RayQuantity::Y, &Blocks().Stripper()),
+                         20000);
+    const double accepted = rays.Transmission() / made.Transmission();
+    EXPECT_NEAR(record.GetOfBlock(*one.dipole, BlockColTransmission) / accepted, 1, 0.12);
+}
+
+// The beam stops after 900 mg/cm2, a fragment of its velocity after 1740. The cone is that of the fast beam.
+TEST_F(AgainstEngine, FissionFragmentsFromATargetThatStopsTheBeam)
+{
+    for (const double thickness : {900, 1300, 1500, 1700}) {
+        const OneDipole one(Mechanism::AbrasionFissionLow, Cproj(92, 146, 92, 200, 1, IntensityUnit::pnA),
+                            Foil(4, thickness));
+        LimitAnglesAndMomenta(*one.dipole, 45, 90);
+        EXPECT_NEAR(std::log(EngineOverRays(one.Transmit(50, 82), one.dipole, 40000)), 0, std::log(1.8)) << thickness;
+    }
+}
+
 TEST_F(AgainstEngine, FissionOfCompoundNucleiAndAfterAbrasion)
 {
     const struct { int mechanism; double beam_MeVu; int Z, N; } cases[] = {

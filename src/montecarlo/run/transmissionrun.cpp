@@ -33,8 +33,8 @@ TransmissionRun::TransmissionRun(User& user, const TransPlot_component& x, const
 
 void TransmissionRun::AddMCTransPlot(const Ccalc& nucleus, int mechanism, bool inputRays)
 {
-    Nucleus& added = nuclei.emplace_back(std::make_unique<MC_TransPlot>(
-        nucleus, mechanism, axes[0], axes[1], fileSettings ? &*fileSettings : nullptr, inputRays));
+    Nucleus& added = nuclei.emplace_back(Nucleus{std::make_unique<MC_TransPlot>(
+        nucleus, mechanism, axes[0], axes[1], fileSettings ? &*fileSettings : nullptr, inputRays)});
     const Ccalc& own = added.record->GetNucleus();
     const bool namesReaction = CountEnabledMechanisms() > 1 || IsAbrasionFissionEnabled();
     if (!inputRays)

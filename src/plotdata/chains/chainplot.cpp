@@ -28,7 +28,7 @@ std::vector<ChainPoint> WalkChain(const ChainPlot& chains, int constant, const C
         // On some pairs of axes only every second or third place is a nucleus; the curve goes on over the others.
         const int code = NuclideCodeFromAxes(axes.fixed, axes.running, constant, x);
         if (code < 0) continue;
-        NucleusValue& at = points.emplace_back(x, quantity.of(Celement(code / 1000, code % 1000))).at;
+        NucleusValue& at = points.emplace_back(ChainPoint{x, quantity.of(Celement(code / 1000, code % 1000))}).at;
         at.counts = at.counts && HasValue(at.value) && x < line.upper;
     }
     return points;

@@ -37,7 +37,7 @@ void AddPoint(AblationFit& fit, int number, int cell, const chi2_box& box, const
     const double measures[] = {logarithm(box.chi2, box.count), box.lod, logarithm(box.chi2All, box.countAll),
                                box.lodAll};
     double combined = 0;
-    for (int m = 0; m < Combined; ++m) {
+    for (int m = 0; m < AblationFit::Combined; ++m) {
         fit.grids[m].Set(cell, settings.coef[m] * measures[m]);
         combined += fit.grids[m].values[cell];
     }

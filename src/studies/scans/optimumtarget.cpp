@@ -240,7 +240,7 @@ private:
 
         int& searched = scan.searched = std::clamp(Options().optimalTargetMode, 0, 3);
         if (!secondary) searched %= 2;
-        else if (searched < SettingSecondary && !(table.GetMax(searched) > 0)) searched += 2;
+        else if (searched < OptimumTarget::SettingSecondary && !(table.GetMax(searched) > 0)) searched += 2;
         scan.optimum = table.FindOptimum(searched);
         if (HasValue(scan.optimum) && !Options().optimalTargetSmoothing) ResolveNarrowPeak();
 

@@ -37,7 +37,7 @@ Plot MakePlot(const ScanTable& table, const BLOCK_GFS& separator)
                            separator.exchangeCoefficient);
     plot.lines[2] = Format("Methods->  Charge State: %1d    Energy Loss: %1d", Options().chargeModel,
                            Options().energyLossMethod);
-    const auto [low, high] = std::minmax(table.x.front(), table.x.back());
+    const double low = std::ranges::min(table.x), high = std::ranges::max(table.x);
     const auto addPane = [&](PanePlace place, const char* title, const char* axis, std::vector<Curve> curves) {
         TMyPlot& pane = plot.AddPane(place);
         pane.title = title;

@@ -212,9 +212,7 @@ void TMainWindow::BindRateCommands()
             PickNucleusOnChart(commands);
     });
     commands.On(11853, [this] {
-        auto* list = new TListWin(Here(), "Debug Information (for last calculation)");
-        for (const std::string& line : MakeDebugInformation()) list->AddLine(line);
-        list->showMaximized();
+        ShowLines(Here(), "Debug Information (for last calculation)", MakeDebugInformation())->showMaximized();
     });
     commands.On(18869, [this] { transmission.CmCalcOneNucleus(); });
     commands.On(18870, [this] { transmission.CmCalcArea(); });

@@ -31,16 +31,11 @@ static void ExpectModelRuns(int lastZ)
     range.lastZ = lastZ;
 }
 
-AreaHooks TransmissionCommands::MakeHooks() const
-{
-    return {.chooseRange = [this](Celement& lowest) { return ChooseSecondaryReactionRange(host, lowest); }};
-}
-
 bool TransmissionCommands::CalcNucleusAllMechanisms()
 {
     ExpectModelRuns(CurrentNucleus().GetZ());
     Experiment().isModified = true;    // results belong to the document
-    return ::CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()), MakeHooks());
+    return ::CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()), AskingForRange(host));
 }
 
 void TransmissionCommands::CmCalcOneNucleus()
@@ -60,7 +55,7 @@ AreaEnding TransmissionCommands::CalcRectangle(const Celement& highest, const Ce
 {
     ExpectModelRuns(std::max(lowest.GetZ(), 1));
     Experiment().isModified = true;
-    AreaHooks hooks = MakeHooks();
+    AreaHooks hooks = AskingForRange(host);
     hooks.confirmStop = [&] {
         return user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;
     };

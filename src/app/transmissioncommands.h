@@ -26,7 +26,6 @@ public:
     int CalcSettingFragment(bool useSettingFragment);
 
 private:
-    AreaHooks MakeHooks() const;
     AreaEnding CalcRectangle(const Celement& highest, const Celement& lowest, const char* title);
     void FinishArea(AreaEnding ending, const TimeStamp& start);
 

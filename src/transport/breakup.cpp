@@ -24,11 +24,10 @@ double GetBreakupEnergy(int mechanism, double energy_MeVu)
 FoundYields FindFissionYields(const Celement& fragment)
 {
     if (Options().mechanism == Mechanism::TwoBody) return {};
-    CachedFission& model = FissionYieldModels(Options().mechanism);
-    if (!GetKeptFissionYields()) CrossSections().CrossSection(fragment.GetZ(), fragment.GetA());
-    if (!model.yields) return {nullptr, FoundYields::NoModel};
-    if (!GetKeptFissionYields()) return {nullptr, FoundYields::OutOfDate};
-    return {model.yields.get()};
+    if (const FissionCS* kept = GetKeptFissionYields()) return {kept};
+    CrossSections().CrossSection(fragment.GetZ(), fragment.GetA());
+    if (const FissionCS* made = GetKeptFissionYields()) return {made};
+    return {nullptr, FissionYieldModels(Options().mechanism).yields ? FoundYields::OutOfDate : FoundYields::NoModel};
 }
 
 const DifCcross* FindUserAngles(const Celement& fragment)

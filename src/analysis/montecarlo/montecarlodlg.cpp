@@ -64,8 +64,8 @@ TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
     FollowLine();
     TCN_MC_Dlg::ReadReactionChoice();
 
+    LetWindowsOutlive(this);
     connect(this, &QDialog::finished, this, [this] {
-        HandOver(GetModelessWindows(this), parentWidget());
         ended = true;
         MonteCarloDialogOpen() = false;
         commands.Refresh();

@@ -69,11 +69,6 @@ Answer TellOfBeam(User& user, Box box, const char* caption)
     return user.Show(box, "You have chosen the beam for optimal target calculation!", caption);
 }
 
-AreaHooks AskingForRange(Host host)
-{
-    return {.chooseRange = [host](Celement& lowest) { return ChooseSecondaryReactionRange(host, lowest); }};
-}
-
 // ---------------------------------------------------------------- one parameter
 
 void CmBrhoScanning(Host host, BrhoScanSettings& settings)

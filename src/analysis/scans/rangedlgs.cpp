@@ -173,3 +173,8 @@ bool ChooseSecondaryReactionRange(Host host, Celement& lowest)
     if (prompt == AblationRange::AskOnce) prompt = accepted ? AblationRange::Calculate : AblationRange::Refused;
     return accepted;
 }
+
+AreaHooks AskingForRange(Host host)
+{
+    return {.chooseRange = [host](Celement& lowest) { return ChooseSecondaryReactionRange(host, lowest); }};
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "reactions/modelcrosssections.h"
+#include "transport/area.h"
 #include "ui/dialog.h"
 
 // How far down the chart a long model calculation shall go. Left alone, the dialogs answer "All nuclei" after some
@@ -55,5 +56,6 @@ private:
 
 // Within a loop it is asked only once. False: not to be calculated.
 bool ChooseSecondaryReactionRange(Host host, Celement& lowest);
+AreaHooks AskingForRange(Host host);    // for calculations that put this question
 // Model runs ask with TLastZDlg as long as these commands live.
 void ConnectAblationQuestion(Host host);

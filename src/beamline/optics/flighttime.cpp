@@ -1,5 +1,6 @@
 #include "beamline/block.h"
 #include "beamline/optics/lineoptics.h"
+#include "beamline/optics/rffolding.h"
 #include "nucdata/compound.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
@@ -16,10 +17,7 @@ namespace
 // By the period of the RF, where times are measured against it.
 double Reduce(double time_ns, int bunch)
 {
-    if (!HasValue(time_ns) || Settings().plots.acquisitionStart == 0) return time_ns;
-    const double period_ns = 1000 / std::max(Projectile().rfFrequency_MHz, 1e-6);
-    const double rest = std::fmod(time_ns + Options().TofShift, period_ns);
-    return (rest < 0 ? rest + period_ns : rest) + bunch * period_ns;
+    return Settings().plots.acquisitionStart == 0 ? time_ns : RfFolding::OfBeam().Fold(time_ns, bunch);
 }
 
 // An ion on its way along the line.

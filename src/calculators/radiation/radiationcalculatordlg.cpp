@@ -154,10 +154,8 @@ void TRadiationCalculatorDlg::BindControls()
     });
     On(ResultsText, &TRadiationCalculatorDlg::ShowResultsText);
     On(Help, [this] { user.OpenPage(ManualPage("9_10/RadiationResidue.pdf")); });
-    connect(this, &QDialog::finished, [this] {
-        MarkChanged2(RadiationInputsSection);
-        HandOver(GetModelessWindows(this), parentWidget());
-    });
+    connect(this, &QDialog::finished, [] { MarkChanged2(RadiationInputsSection); });
+    LetWindowsOutlive(this);
 }
 
 // ---------------------------------------------------------------- the sources

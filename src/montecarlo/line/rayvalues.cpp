@@ -1,6 +1,7 @@
 #include "montecarlo/line/rayvalues.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/optics/rffolding.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 
@@ -66,7 +67,7 @@ RayProbe::RayProbe(const TransPlot_component& component, const std::vector<BLOCK
     stop = find(two ? component.stop : component.block);
     if (start > stop) std::swap(start, stop);
     if (quantity == RayQuantity::TimeOfFlight && component.foldWithRF) {
-        period_ns = 1000 / std::max(Projectile().rfFrequency_MHz, 1e-6);
+        period_ns = RfFolding::OfBeam().period_ns;
         timeShift_ns = Options().TofShift;
         rfDivider = Settings().plots.rfDivider;
     }

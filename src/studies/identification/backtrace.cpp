@@ -3,7 +3,6 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_ed.h"
-#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/detectorresolution.h"
 #include "beamline/optics/testrays.h"
@@ -126,7 +125,7 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k) transverse(i, k) = static_cast<const BLOCK_Optic&>(block).matrix(i, k);
     if (std::abs(transverse.Determinant()) > 1e-4) stage.inverse = transverse.Inverse();    // 1 in a complete map
-    if (const Compound* gas = block.IsGasFilledSeparator() ? static_cast<const BLOCK_GFS&>(block).GetGas() : nullptr) {
+    if (const Compound* gas = LayerOf(block)) {
         stage.range = SelectRangeTable(stage.ion, *gas);
         stage.gas_mgcm2 = gas->GetEntry3();
     }

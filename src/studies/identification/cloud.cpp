@@ -93,7 +93,7 @@ std::unique_ptr<IdentificationCloud> IdentificationCloud::Prepare(const Identifi
     }
 
     const MonteCarloPlot& events = cloud->events;
-    const ValueRange x = cloud->folding.Fold({events.GetXLow(), events.GetXHigh()});
+    const ValueRange x = FoldRange(cloud->folding, {events.GetXLow(), events.GetXHigh()});
     if (swapped) pane.SwapAxes();
     pane.axes.Set(GetLimits(table.xQuantity, x.low, x.high), Scale::Linear,
                   GetLimits(table.yQuantity, events.GetYLow(), events.GetYHigh()), Scale::Linear);

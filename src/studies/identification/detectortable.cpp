@@ -92,25 +92,17 @@ bool DetectorTable::GiveThickness() const
     return changed;
 }
 
-double RfFolding::Fold(double time_ns, int period) const
+ValueRange FoldRange(const RfFolding& folding, ValueRange times)
 {
-    if (period_ns == 0 || !HasValue(time_ns)) return time_ns;
-    const double turns = (time_ns + shift_ns) / period_ns;
-    return (turns - std::floor(turns) + period) * period_ns;
-}
-
-ValueRange RfFolding::Fold(ValueRange times) const
-{
-    if (period_ns == 0 || times.IsEmpty()) return times;
-    const bool wraps = Fold(times.low, 0) + times.high - times.low >= period_ns;
-    return wraps ? ValueRange{0, periods * period_ns} : ValueRange{Fold(times.low, 0), Fold(times.high, periods - 1)};
+    if (folding.period_ns == 0 || times.IsEmpty()) return times;
+    const double low = folding.Fold(times.low, 0);
+    if (low + times.high - times.low >= folding.period_ns) return {0, folding.periods * folding.period_ns};
+    return {low, folding.Fold(times.high, folding.periods - 1)};
 }
 
 RfFolding DetectorTable::GetFolding() const
 {
-    const PlotSettings& chosen = Settings().plots;
-    if (xQuantity != TOF || chosen.acquisitionStart != 1) return {};
-    return {1000 / std::max(Projectile().rfFrequency_MHz, 1e-6), Options().TofShift, std::max(chosen.rfDivider, 1)};
+    return xQuantity == TOF && Settings().plots.acquisitionStart == 1 ? RfFolding::OfBeam() : RfFolding();
 }
 
 BLOCK* DetectorTable::GetAxisBlock(IdentQuantity quantity) const

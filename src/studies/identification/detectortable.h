@@ -2,6 +2,7 @@
 
 // What an identification plot shows, and with which blocks of the line it is measured.
 
+#include "beamline/optics/rffolding.h"
 #include "plotdata/axes.h"
 
 class BLOCK;
@@ -16,15 +17,7 @@ struct IdentPlotKind {
 constexpr int IdentPlotCount = 16;
 extern const IdentPlotKind IdentPlotKinds[IdentPlotCount];    // in the order of the menu
 
-// Times against the RF; they are on the x axis.
-struct RfFolding {
-    double period_ns = 0;    // 0: a detector starts the time
-    double shift_ns = 0;
-    int periods = 1;         // in each of them every nucleus appears
-
-    double Fold(double time_ns, int period) const;
-    ValueRange Fold(ValueRange times) const;    // over all periods
-};
+ValueRange FoldRange(const RfFolding& folding, ValueRange times);    // over all periods
 
 struct DetectorTable {
     // The blocks that the plot options name, up to the first Faraday cup; the cup stands for those that are not there.
@@ -36,7 +29,7 @@ struct DetectorTable {
     bool UsesQuantity(IdentQuantity quantity) const { return xQuantity == quantity || yQuantity == quantity; }
     bool UsesEnergyLoss() const;
     bool UsesTimeOfFlight() const;
-    RfFolding GetFolding() const;
+    RfFolding GetFolding() const;    // of the x axis
 
     BLOCK* GetAxisBlock(IdentQuantity quantity) const;    // where the last of its parts is measured
     BLOCK* GetYieldGate() const;                          // null without one behind both axes

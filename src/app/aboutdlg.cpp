@@ -27,5 +27,8 @@ void TAboutDlg::Greet()
 {
     setAttribute(Qt::WA_ShowWithoutActivating);
     Stay();
-    QTimer::singleShot(2500, this, &QWidget::close);
+    // A message over it would go with it.
+    auto* patience = new QTimer(this);
+    patience->callOnTimeout([this] { if (!QApplication::activeModalWidget()) close(); });
+    patience->start(2500);
 }

@@ -3,6 +3,7 @@
 #include "platform/user.h"
 
 #include <QObject>
+#include <QPointer>
 #include <functional>
 #include <vector>
 
@@ -22,10 +23,12 @@ public:
 
 private:
     class Gauge;
-    // Lets windows repaint and nothing else happen: input is dropped, Esc remembered, timers wait.
+    // Lets windows repaint and nothing else happen: input is dropped, Esc remembered, timers wait, and no closed window is
+    // deleted, as it may be the one that calculates.
     void Breathe();
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
     int watching = 0;
     bool escaped = false;
+    QList<QPointer<QObject>> leaving;
 };

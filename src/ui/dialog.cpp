@@ -211,6 +211,13 @@ void Dialog::accept()
     QDialog::accept();
 }
 
+// A closed window lives until the event loop deletes it, and a timer could still come before.
+void Dialog::done(int result)
+{
+    for (QTimer* timer : findChildren<QTimer*>(Qt::FindDirectChildrenOnly)) timer->stop();
+    QDialog::done(result);
+}
+
 // ---------------------------------------------------------------- controls
 
 // A cell as wide as a number, so that columns of them look calm; a layout may still make it wider.

@@ -88,6 +88,7 @@ public:
 
     void Stay();                                                // modeless; made with new
     void accept() override;                                     // checks every cell, then stores all, then closes
+    void done(int result) override;                             // its timers end with it
     void setVisible(bool visible) override;                     // at the size that its texts need by now
 
 protected:

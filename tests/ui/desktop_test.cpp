@@ -1,4 +1,5 @@
 #include "ui/desktop.h"
+#include "ui/dialog.h"
 #include "ui/icons.h"
 #include "ui/picture.h"
 
@@ -39,6 +40,60 @@ TEST(Desktop, ACalculationSeesEscAndNothingElseHappens)
     EXPECT_EQ(clicks, 0);
     QCoreApplication::processEvents();
     EXPECT_GT(ticks, 0);
+}
+
+// Closes itself and then calculates, as many dialogs do on OK.
+struct BusyDialog : Dialog {
+    BusyDialog(Host host, bool& working, int& ticks) : Dialog(host, "Batch"), working(working)
+    {
+        Arrange({{"All nuclei"}});
+        connect(this, &QDialog::accepted, this, &BusyDialog::Calculate);
+        auto* timer = new QTimer(this);
+        timer->callOnTimeout([this, &ticks] { ticks += !isVisible(); });
+        timer->start(0);
+    }
+    ~BusyDialog() override { EXPECT_FALSE(working) << "deleted while it calculates"; }
+    void Calculate()
+    {
+        working = true;
+        auto monitor = user.Watch("All nuclei");
+        for (int i = 0; i < 3; ++i) {
+            QThread::msleep(50);
+            monitor->Report(30 * i, "");
+        }
+        monitor.reset();
+        working = false;
+    }
+    bool& working;
+};
+
+TEST(Desktop, NoWindowGoesWhileItCalculates)
+{
+    Desktop desktop;
+    Commands commands;
+    bool working = false;
+    int ticks = 0;
+    QPointer<BusyDialog> dialog = new BusyDialog({nullptr, desktop, commands}, working, ticks);
+    dialog->Stay();
+    QEventLoop program;
+    // A click in the window as the desktop reports it.
+    QTimer::singleShot(0, dialog, [&] {
+        QWidget* const ok = dialog->Control(Dialog::Ok);
+        const QPointF place = ok->mapTo(dialog, ok->rect().center());
+        for (auto [type, held] : {std::pair(QEvent::MouseButtonPress, Qt::LeftButton), {QEvent::MouseButtonRelease, Qt::NoButton}})
+            QCoreApplication::postEvent(dialog->windowHandle(), new QMouseEvent(type, place, dialog->mapToGlobal(place),
+                                                                                Qt::LeftButton, held, Qt::NoModifier));
+    });
+    QTimer::singleShot(1000, &program, &QEventLoop::quit);
+    QTimer life;    // of a program there is always some event
+    life.callOnTimeout([&] {
+        if (!dialog) program.quit();
+        QCoreApplication::postEvent(&program, new QEvent(QEvent::User));
+    });
+    life.start(10);
+    program.exec();
+    EXPECT_FALSE(dialog) << "never deleted";
+    EXPECT_EQ(ticks, 0) << "timers of a closed window";
 }
 
 TEST(Desktop, AnswersAndFileNames)

@@ -58,19 +58,19 @@ void ConvertEnergyToMomentumDistribution(const Celement& nucleus, const distribu
         [&](double p) { return BetaFromEnergy(EnergyFromMomentumMass(mass, p)) / mass; });
 }
 
-void ConvertMomentumToBrhoDistribution(int charge, const distribution& momentum, distribution& brho)
+void ConvertMomentumToBrhoDistribution(double charge, const distribution& momentum, distribution& brho)
 {
-    const double q = std::max(charge, 1), scale = MomentumFromBrho(1, q);
+    const double scale = MomentumFromBrho(1, charge > 0 ? charge : 1);
     ChangeAxis(
         momentum, brho, momentum.GetLowEdge(), momentum.GetHighEdge(), [&](double p) { return p / scale; },
         [&](double x) { return x * scale; }, [&](double) { return scale; });
 }
 
-void ConvertMomentumToErhoDistribution(const Celement& nucleus, int charge, const distribution& momentum,
+void ConvertMomentumToErhoDistribution(const Celement& nucleus, double charge, const distribution& momentum,
                                        distribution& erho)
 {
     constexpr double mega = 1e6;
-    const double q = std::max(charge, 1), mass = nucleus.GetIonMass(static_cast<int>(q));
+    const double q = charge > 0 ? charge : 1, mass = nucleus.GetIonMass(static_cast<int>(std::lround(q)));
     const auto toOld = [&](double x) { return MomentumFromErho(x * mega, mass, q); };
     // Erho grows with p beta, so p d(Erho)/dp = Erho (2 - beta^2)
     ChangeAxis(

@@ -10,9 +10,10 @@ class distribution;
 void ConvertMomentumToEnergyDistribution(const Celement& nucleus, const distribution& momentum, distribution& energy);
 void ConvertEnergyToMomentumDistribution(const Celement& nucleus, const distribution& energy, distribution& momentum);
 
-// Momentum (MeV/c) to magnetic rigidity (Tm) and electric rigidity (MJ/C) of an ion of the given charge.
-void ConvertMomentumToBrhoDistribution(int charge, const distribution& momentum, distribution& brho);
-void ConvertMomentumToErhoDistribution(const Celement& nucleus, int charge, const distribution& momentum,
+// Momentum (MeV/c) to magnetic rigidity (Tm) and electric rigidity (MJ/C) of an ion of the given charge, which
+// may be a mean one.
+void ConvertMomentumToBrhoDistribution(double charge, const distribution& momentum, distribution& brho);
+void ConvertMomentumToErhoDistribution(const Celement& nucleus, double charge, const distribution& momentum,
                                        distribution& erho);
 
 // Momentum (MeV/c) to velocity in units of the velocity beta.

@@ -217,23 +217,29 @@ void Walk::SelectChargeBehind(BLOCK_Compound& block, Ccalc& record)
         block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
 }
 
-// The fraction of the charge state that the next section of the line selects, behind this material. False when another
-// material comes before the next tuned block, or none does.
+// The fraction of the charge state that the next section of the line selects, behind this material. False when other
+// matter comes before the next tuned block or in it, or none does.
 bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record)
 {
     block.chargeFactor = 1;
     if (!(block.material.GetEntry3() > 0) || !Options().chargeStatesOn) return false;
     for (BLOCK* next = block.GetNextEnabled();; next = next->GetNextEnabled()) {
         if (!next) return false;
+        if (const Compound* layer = LayerOf(*next); layer && layer->GetEntry3() > 0) return false;
         if (next->IsTuned()) break;
-        if (next->IsMaterialBlock() && static_cast<BLOCK_Compound*>(next)->material.GetEntry3() > 0) return false;
     }
+    block.chargeFactor = FindChargeFraction(block, record);
+    return true;
+}
+
+// Of the ions behind the matter of the block.
+double Walk::FindChargeFraction(BLOCK& block, const Ccalc& record) const
+{
     const double energy = EnergyFromMomentum(record, block.momentumOut.GetMean());
     const int charge = record.GetCharge(std::min(section, Options().chargeSectionCount - 1));
-    CalcChargeStateDistribution(record, energy, block.material, true);
+    CalcChargeStateDistribution(record, energy, *LayerOf(block), true);
     const double fraction = ChargeDistribution()[record.GetZ() - charge];
-    block.chargeFactor = fraction < Options().FragmentIndivid ? 0 : fraction;
-    return true;
+    return fraction < Options().FragmentIndivid ? 0 : fraction;
 }
 
 // Without matter in between an ion cannot arrive with another charge.
@@ -336,6 +342,10 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
         if (!valid) return StopAt(block, record);
         TransformMaterialBlock(block, record);
         aligned = true;    // the gas has made the new spectrum
+        if (options->init && Options().chargeStatesOn) {
+            block.gasFactors[1] = FindChargeFraction(block, record);
+            chargePrepared = true;
+        }
     }
     if (ChangesChargeWithoutMatter(block, record)) return StopAt(block, record);
     return LeaveOptic(block, record, aligned, false);

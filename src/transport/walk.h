@@ -84,6 +84,7 @@ private:
     bool StoreForPlot(BLOCK& block);
     void SelectChargeBehind(BLOCK_Compound& block, Ccalc& record);
     bool PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record);
+    double FindChargeFraction(BLOCK& block, const Ccalc& record) const;
     bool ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record);
     void AdvanceSection(Ccalc& record);
     void FoldSecondaryReactions(Ccalc& record);

@@ -26,20 +26,20 @@ void BLOCK_D::SetCalculatedMatrix(ElementMode mode)
 
 // ---- setting
 
-double BLOCK_D::CalcEnergyAt(const Creglage& ion, double, bool) const
+double BLOCK_D::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
 {
-    return MomentumFromBrho(brho_Tm, AtSectionCharge(ion).GetQReal());
+    return MomentumFromBrho(brho_Tm, IonInBlock(*this, ion, energy_MeVu).charge);
 }
 
 double BLOCK_D::GetSelectedBeta(const Creglage& ion) const
 {
-    const Celement charged = AtSectionCharge(ion);
-    return BetaFromBrho(brho_Tm, charged.GetIonMassAtOwnQ(), charged.GetQReal());
+    const TravellingIon charged = IonInBlock(*this, ion);
+    return BetaFromBrho(brho_Tm, charged.GetIonMassAtOwnQ(), charged.charge);
 }
 
 void BLOCK_D::SetEnergy(double momentum)
 {
-    SetBrho(BrhoFromMomentum(momentum, AtSectionCharge(SettingFragment()).GetQReal()));
+    SetBrho(BrhoFromMomentum(momentum, SettingIon().charge));
 }
 
 void BLOCK_D::SetBrho(double value_Tm)

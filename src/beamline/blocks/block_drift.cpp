@@ -86,8 +86,8 @@ void BLOCK_Drift::SetLength(double length_m, bool noMatrixUpdate)
 
 double BLOCK_Drift::GetErho() const
 {
-    const Celement ion = SettingIon();
-    return ErhoFromMomentum(GetReferenceMomentum(), ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    return ErhoFromMomentum(GetReferenceMomentum(), ion.GetIonMassAtOwnQ(), ion.charge);
 }
 
 // ---- map

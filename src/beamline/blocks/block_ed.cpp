@@ -24,8 +24,8 @@ double BLOCK_ED::UpdateVoltage() const { return field_kVm * std::max(gap_m, 0.00
 double BLOCK_ED::CalcSelectedMomentum(const Creglage& ion, double energy_MeVu, int plane) const
 {
     if (plane != direction) return CalcMomentumFromUpstream(ion, energy_MeVu);
-    const Celement charged = AtSectionCharge(ion);
-    return MomentumFromErho(CalcErho(), charged.GetIonMassAtOwnQ(), charged.GetQReal());
+    const TravellingIon charged = IonInBlock(*this, ion, energy_MeVu);
+    return MomentumFromErho(CalcErho(), charged.GetIonMassAtOwnQ(), charged.charge);
 }
 
 double BLOCK_ED::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
@@ -35,21 +35,21 @@ double BLOCK_ED::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) con
 
 double BLOCK_ED::GetSelectedBeta(const Creglage& ion) const
 {
-    const Celement charged = AtSectionCharge(ion);
-    return BetaFromErho(CalcErho(), charged.GetIonMassAtOwnQ(), charged.GetQReal());
+    const TravellingIon charged = IonInBlock(*this, ion);
+    return BetaFromErho(CalcErho(), charged.GetIonMassAtOwnQ(), charged.charge);
 }
 
 double BLOCK_ED::GetBrho() const
 {
-    const Celement ion = SettingIon();
-    return BrhoFromErho(CalcErho(), ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    return BrhoFromErho(CalcErho(), ion.GetIonMassAtOwnQ(), ion.charge);
 }
 
 void BLOCK_ED::SetBrho(double value_Tm)
 {
     BLOCK_D::SetBrho(value_Tm);
-    const Celement ion = SettingIon();
-    const double erho = ErhoFromBrho(value_Tm, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    const double erho = ErhoFromBrho(value_Tm, ion.GetIonMassAtOwnQ(), ion.charge);
     field_kVm = 0.001 * erho / std::max(radius_m, 0.0001);
 
     // The map depends on the velocity, so it is renewed when the setting has moved; but not one that was given.

@@ -117,12 +117,11 @@ void BLOCK_GFS::SetEnergy(double momentum)
 {
     if (!gasFilled) tuneOnMeanCharge = false;
     else if (!Options().chargeStatesOn) tuneOnMeanCharge = true;
-    if (!tuneOnMeanCharge) {
-        BLOCK_D::SetEnergy(momentum);
-        return;
-    }
     const Creglage& fragment = SettingFragment();
-    SetBrho(BrhoFromMomentum(momentum, CalcMeanCharge(fragment, EnergyFromMomentum(fragment, momentum), true)));
+    if (!gasFilled) BLOCK_D::SetEnergy(momentum);
+    else if (tuneOnMeanCharge)
+        SetBrho(BrhoFromMomentum(momentum, CalcMeanCharge(fragment, EnergyFromMomentum(fragment, momentum), true)));
+    else SetBrho(BrhoFromMomentum(momentum, fragment.GetCharge(std::max(GetChargeSection(), 0))));
 }
 
 void BLOCK_GFS::RestoreBrho()

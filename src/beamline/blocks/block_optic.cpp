@@ -166,29 +166,13 @@ void BLOCK_Optic::SetCosyFileName(const std::string& name) { cosyFile = FirstLin
 
 // ---- setting
 
-Celement BLOCK_Optic::AtSectionCharge(const Creglage& ion) const
-{
-    // Without charge states all ions are fully stripped, or come from a source that gives them the charge of the beam.
-    Celement charged = ion;
-    if (Options().chargeStatesOn) charged.SetQ(ion.GetCharge(std::max(chargeSection, 0)));
-    else if (Options().mechanism == Mechanism::Isol) charged.SetQ(std::clamp(Projectile().GetQ(), 1, ion.GetZ()));
-    else charged.SetQ(ion.GetZ());
-    return charged;
-}
-
-Celement BLOCK_Optic::SettingIon() const
-{
-    const BLOCK_Optic* const tuned = FindTunedUpstream(this);
-    Celement ion = SettingFragment();
-    ion.SetQ(tuned ? ion.GetZ() - tuned->ZmQ : SettingFragment().GetCharge(0));
-    return ion;
-}
+TravellingIon BLOCK_Optic::SettingIon() const { return IonInBlock(*this, SettingFragment()); }
 
 void BLOCK_Optic::SetEnergy(double) {}
 
 void BLOCK_Optic::SetBrho(double) {}
 
-double BLOCK_Optic::GetBrho() const { return BrhoFromMomentum(GetReferenceMomentum(), SettingIon().GetQReal()); }
+double BLOCK_Optic::GetBrho() const { return BrhoFromMomentum(GetReferenceMomentum(), SettingIon().charge); }
 
 double BLOCK_Optic::GetReferenceMomentum() const { return CalcEnergyAt(SettingFragment()); }
 
@@ -223,7 +207,7 @@ double BLOCK_Optic::GetCumulativeMagnification(int plane) const
     return std::abs(crossed) >= std::abs(direct) ? crossed : direct;
 }
 
-double BLOCK_Optic::GetIonDispersion(const Celement&, int plane) const { return GetDispersion(plane); }
+double BLOCK_Optic::GetIonDispersion(const TravellingIon&, int plane) const { return GetDispersion(plane); }
 
 double BLOCK_Optic::GetBrhoPerMm(int plane, bool cumulativeOne) const
 {
@@ -251,7 +235,8 @@ double PerMomentum(double dispersion, double momentum)
 
 double BLOCK_Optic::GetDispersionPerMomentum(int plane, const Creglage& ion, double momentum) const
 {
-    return PerMomentum(GetIonDispersion(AtSectionCharge(ion), plane), MomentumFor(ion, momentum));
+    const double p = MomentumFor(ion, momentum);
+    return PerMomentum(GetIonDispersion(IonInBlockAt(*this, ion, EnergyFromMomentum(ion, p)), plane), p);
 }
 
 double BLOCK_Optic::GetCumulativeDispersionPerMomentum(int plane, const Creglage& ion, double momentum) const
@@ -264,7 +249,7 @@ double BLOCK_Optic::GetAngleDispersionPerMomentum(int plane, const Creglage& ion
     return PerMomentum(matrix(2 * plane + 1, 5), MomentumFor(ion, momentum));
 }
 
-double BLOCK_Optic::SolvePosition(double x_mm, double d_percent, int plane, const Celement& ion) const
+double BLOCK_Optic::SolvePosition(double x_mm, double d_percent, int plane, const TravellingIon& ion) const
 {
     const double magnification = GetMagnification(plane);
     if (std::abs(magnification) > 1.001 * Least) return (x_mm - d_percent * GetIonDispersion(ion, plane)) / magnification;

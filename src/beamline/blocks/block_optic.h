@@ -2,10 +2,9 @@
 
 #include "beamline/block.h"
 #include "beamline/optics/matrix.h"
+#include "beamline/travellingion.h"
 
 #include <vector>
-
-class Celement;
 
 // How the matrix of a block comes about.
 enum class ElementMode {
@@ -85,9 +84,7 @@ public:
     void SetZmQ(int value) { ZmQ = value; }
     void SaveChargeState() { savedZmQ = ZmQ; }
     void RestoreChargeState() { ZmQ = savedZmQ; }
-    Celement AtSectionCharge(const Creglage& ion) const;      // the ion with its charge in this section
-    // The setting fragment with the charge of the block; a passive one has that of the tuned block before it.
-    Celement SettingIon() const;
+    TravellingIon SettingIon() const;                         // the setting fragment as it travels here
 
     // ---- setting. Momentum in MeV/c, rigidity in Tm, both of the setting fragment at the block.
     virtual void SetEnergy(double momentum);    // tunes the block
@@ -103,7 +100,7 @@ public:
     void FloorDispersion(int plane, bool cumulativeOne = false);          // keeps it away from 0
     double GetMagnification(int plane) const;                             // own (x|x), (y|y)
     double GetCumulativeMagnification(int plane) const;    // the larger of the direct and the crossed element
-    virtual double GetIonDispersion(const Celement& ion, int plane) const;    // differs for ions in a Wien filter
+    virtual double GetIonDispersion(const TravellingIon& ion, int plane) const;    // differs for ions in a Wien filter
 
     // momentum 0: the one that the block selects for the ion.
     double GetBrhoPerMm(int plane, bool cumulativeOne = false) const;
@@ -114,7 +111,7 @@ public:
     double GetAngleDispersionPerMomentum(int plane, const Creglage& ion, double momentum = 0) const;    // mrad
 
     // Position (mm) before the block of an ion with the momentum deviation d (%) that stands at x behind it.
-    double SolvePosition(double x_mm, double d_percent, int plane, const Celement& ion) const;
+    double SolvePosition(double x_mm, double d_percent, int plane, const TravellingIon& ion) const;
 
 protected:
     explicit BLOCK_Optic(BlockKind kind);

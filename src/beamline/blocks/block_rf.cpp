@@ -67,14 +67,14 @@ double BLOCK_Kicker::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool)
 double BLOCK_Kicker::CalcKick(const Creglage& ion, double energy_MeVu, double time_ns, double angle_mrad) const
 {
     if (energy_MeVu < 0.0001) return 0;
-    const Celement charged = AtSectionCharge(ion);
+    const TravellingIon charged = IonInBlockAt(*this, ion, energy_MeVu);
     const double nsPerMetre = NsPerMetre / BetaFromEnergy(energy_MeVu);
     const double velocity = std::sin(0.001 * angle_mrad) / nsPerMetre;    // sideways, m/ns
     const double before_ns = La_m * nsPerMetre, inside_ns = electrodeLength_m * nsPerMetre, behind_ns = Lb_m * nsPerMetre;
 
     // The field pushes with A sin(w t + psi) while the ion is between the electrodes. The integrals are written so that
     // they hold for any frequency; without one the field stands still at its phase.
-    const double acceleration = charged.GetQReal() * 1.60217733e-19 * 1000 * GetField() /
+    const double acceleration = charged.charge * 1.60217733e-19 * 1000 * GetField() /
                                 (charged.GetIonMassAtOwnQ() * 1.660538921e-27);    // m/s2
     const double w = GetAngularFrequency(), T_s = 1e-9 * inside_ns, half = w * T_s / 2;
     const double psi = 1e-9 * (time_ns + before_ns) * w - DegToRad(phaseShift_deg);
@@ -190,10 +190,10 @@ double BLOCK_Buncher::CalcEnergyKick(const Creglage& ion, double energy_MeVu, do
 {
     exitTime_ns = time_ns;
     if (energy_MeVu < 0.0001) return -776;
-    const Celement charged = AtSectionCharge(ion);
+    const TravellingIon charged = IonInBlockAt(*this, ion, energy_MeVu);
     const int n = profile ? profile->time.GetLastIndex() : std::max(Options().NP, 1);
     const double w = 1e-9 * GetAngularFrequency(), phase0 = DegToRad(phaseShift_deg);
-    const double gain_MeVu = 0.001 * charged.GetQReal() * GetVoltage() * GetTransitFactor(energy_MeVu) /
+    const double gain_MeVu = 0.001 * charged.charge * GetVoltage() * GetTransitFactor(energy_MeVu) /
                              charged.GetIonMassAtOwnQ() / n;    // of one step at full field
     const double step_ns = GetGap() / n * NsPerMetre;           // at the speed of light
 

@@ -39,14 +39,18 @@ void BLOCK_Sol::UpdateSolenoidMatrix(const Cproj* ion)
     else {
         const BLOCK* before = GetPrevEnabled();
         const double energy = before ? before->CalcEnergyAfter(SettingFragment()) : 0;
-        solenoid.CalcMatrixAt(SettingIon(), energy, direction, softCorrections);
+        const TravellingIon fragment = SettingIon();
+        solenoid.CalcMatrixAt(BrhoFromEnergy(energy, fragment.GetIonMassAtOwnQ(), fragment.charge), direction,
+                              softCorrections);
     }
     matrix = solenoid.matrix;    // m and rad are mm and mrad
 }
 
 void BLOCK_Sol::CalcIonMatrix(const Creglage& ion, double energy_MeVu, bool updateGeometry, BLOCK* targetBlock)
 {
-    solenoid.CalcMatrixAt(AtSectionCharge(ion), energy_MeVu, direction, softCorrections, nullptr, -1, updateGeometry);
+    const TravellingIon charged = IonInBlockAt(*this, ion, energy_MeVu);
+    const double brho_Tm = BrhoFromEnergy(energy_MeVu, charged.GetIonMassAtOwnQ(), charged.charge);
+    solenoid.CalcMatrixAt(brho_Tm, direction, softCorrections, nullptr, -1, updateGeometry);
     tuningMatrix = solenoid.matrix;
     if (targetBlock && targetBlock != this && IsBefore(targetBlock))
         for (BLOCK* b = GetNextEnabled(); b; b = b->GetNextEnabled()) {

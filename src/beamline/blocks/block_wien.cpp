@@ -50,8 +50,8 @@ double BLOCK_Wien::CalcFieldE(double beta)
 double BLOCK_Wien::CalcFieldsFromDispersion(double beta)
 {
     if (std::abs(dispersionCoef) < 1e-20) return field_kVm = field_G = 0;
-    const Celement ion = SettingIon();
-    const double brho = BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    const double brho = BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.charge);
     field_kVm = std::max(UpdateVelocityDispersion() / dispersionCoef * brho * beta, 0.001);
     return field_G = beta > 0 ? field_kVm * lengthRelation / (beta * LightSpeed) : 0;
 }
@@ -68,7 +68,7 @@ void BLOCK_Wien::SetVelocity(double beta)
 double BLOCK_Wien::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool) const
 {
     const double beta = GetVelocity();
-    if (beta > 0) return MomentumFromBeta(AtSectionCharge(ion), beta);
+    if (beta > 0) return MomentumFromBeta(ion, beta);
     return CalcMomentumFromUpstream(ion, energy_MeVu);
 }
 
@@ -83,8 +83,8 @@ double BLOCK_Wien::GetBrho() const
     const double beta = GetVelocity();
     if (beta == 1) return NoValue;
     if (!(beta > 0)) return 0;
-    const Celement ion = SettingIon();
-    return BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    return BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.charge);
 }
 
 // ---- dispersion
@@ -109,15 +109,15 @@ double BLOCK_Wien::CalcIonDispersion(double mass_u, double charge, bool write)
     return dispersion;
 }
 
-double BLOCK_Wien::GetIonDispersion(const Celement& ion, int ofPlane) const
+double BLOCK_Wien::GetIonDispersion(const TravellingIon& ion, int ofPlane) const
 {
-    return ofPlane == plane ? CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal()) : GetDispersion(ofPlane);
+    return ofPlane == plane ? CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.charge) : GetDispersion(ofPlane);
 }
 
 double BLOCK_Wien::UpdateVelocityDispersion()
 {
-    const Celement ion = SettingIon();
-    settingDispersion = CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const TravellingIon ion = SettingIon();
+    settingDispersion = CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.charge);
     matrix.SetUnits(OpticsUnits::Mm);
     if (GetDispersion(plane) != settingDispersion || GetDispersion(1 - plane) != 0) {
         Write(settingDispersion);
@@ -135,14 +135,14 @@ double BLOCK_Wien::CalcDispersionCoefficient() const
 {
     const double beta = GetVelocity();
     if (beta < 1e-5) return 0;
-    const Celement ion = SettingIon();
+    const TravellingIon ion = SettingIon();
     // sideways path of an ion that is 1 % faster, through the length of the fields
     const double time_ns = GetLength(true) * fieldLengthCoefficient / beta * NsPerMetre;
     const double force_N = -(beta * LightSpeed * 1.01 * field_G - field_kVm * lengthRelation) * 1000 *
-                           ion.GetQReal() * 1.60217733e-19;
+                           ion.charge * 1.60217733e-19;
     const double acceleration_mmns2 = force_N / ion.GetIonMassAtOwnQ() * 6.02214129011674e11;
     const double path_mm = acceleration_mmns2 * time_ns * time_ns / 2;
-    const double scale = field_kVm / (beta * BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.GetQReal()));
+    const double scale = field_kVm / (beta * BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.charge));
     const double coefficient = path_mm / std::max(scale, 1e-10);
     return bending == 1 ? -coefficient : coefficient;
 }

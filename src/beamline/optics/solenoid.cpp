@@ -85,7 +85,7 @@ double o_solenoid::GetElectrodeField(double r, double z) const
 
 // ---- map
 
-double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sign, bool soft, const MATRIX* upstream,
+double o_solenoid::CalcMatrixAt(double brho_Tm, int sign, bool soft, const MATRIX* upstream,
                                 double z, bool updateGeometry)
 {
     if (updateGeometry) UpdateGeometry();
@@ -98,8 +98,7 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
     const double start = GetCoilStart(), end = std::min(GetCoilEnd(), cell);
     pass(DriftMatrix(std::min(z, start)));
     if (z > start) {
-        const double brho = BrhoFromEnergy(std::max(energy_MeVu, 0.1), ion.GetIonMassAtOwnQ(), ion.GetQReal());
-        const double k = sign * std::max(maxField, 1e-10) / std::max(brho, 1e-10) / 2;    // rotation per m
+        const double k = sign * std::max(maxField, 1e-10) / std::max(brho_Tm, 1e-3) / 2;    // rotation per m
         const auto edge = [&](double twist) {    // the radial field at the end of the coil
             OPTICAL_MATRIX m;
             m(1, 2) = twist;
@@ -136,7 +135,8 @@ double o_solenoid::CalcMatrixAt(const Celement& ion, double energy_MeVu, int sig
 double o_solenoid::CalcMatrix(const Cproj& ion, int sign, bool soft, const MATRIX* upstream, double z,
                               bool updateGeometry)
 {
-    return CalcMatrixAt(ion, ion.energy_MeVu, sign, soft, upstream, z, updateGeometry);
+    const double brho_Tm = BrhoFromEnergy(ion.energy_MeVu, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    return CalcMatrixAt(brho_Tm, sign, soft, upstream, z, updateGeometry);
 }
 
 // ---- line of solenoids

@@ -64,10 +64,10 @@ public:
     // Radial field of the electrodes, V/m; -778 beyond their ends, NoValue inside an electrode.
     double GetElectrodeField(double r, double z) const;
 
-    // Map from the start of the cell to z (negative: the whole cell), behind the map given, in m and rad. soft: with the
-    // correction for the soft edges. Returns the position that was used.
-    double CalcMatrixAt(const Celement& ion, double energy_MeVu, int sign, bool soft, const MATRIX* upstream = nullptr,
-                        double z = -1, bool updateGeometry = true);
+    // Map for a rigidity from the start of the cell to z (negative: the whole cell), behind the map given, in m and rad.
+    // soft: with the correction for the soft edges. Returns the position that was used.
+    double CalcMatrixAt(double brho_Tm, int sign, bool soft, const MATRIX* upstream = nullptr, double z = -1,
+                        bool updateGeometry = true);
     double CalcMatrix(const Cproj& ion, int sign, bool soft, const MATRIX* upstream = nullptr, double z = -1,
                       bool updateGeometry = true);
 

@@ -6,6 +6,7 @@
 #include "beamline/detectorresolution.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
+#include "beamline/travellingion.h"
 #include "nucdata/collision/losscrosssection.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
@@ -222,8 +223,11 @@ private:
     void MeasureTof(const BLOCK* b);
     void MeasureTotalEnergy(const BLOCK* b);
     void MeasurePositions(const BLOCK* b);
-    void ReportEnergy();
-    void SetSection(int section) { bundle.GetIon().SetQ(bundle.GetIon().GetCharge(section)); }
+    void ReportEnergy(const BLOCK* b);
+    TravellingIon IonAt(const BLOCK* b, Side side = Side::Before) const
+    {
+        return IonInBlockAt(*b, bundle.GetIon(), bundle.GetMeanEnergy(), side);
+    }
 
     struct Times {
         FlightTime low, high;    // of the low and the high energy of the bundle
@@ -258,30 +262,27 @@ bool Tracer::Start()
     startEnergy = energy;
     for (const int position : {0, 2}) bundle.Shift(position, BeamAxisOffset()[position]);
     bundle.ApplySlits(Blocks().Target());
-    SetSection(0);
     return true;
 }
 
 bool Tracer::Run(const BLOCK* end)
 {
     if (!Start()) return false;
-    if (request.energyBlock == &Blocks().Stripper()) ReportEnergy();
-    int section = 0;
+    if (request.energyBlock == &Blocks().Stripper()) ReportEnergy(request.energyBlock);
     for (BLOCK* b = Blocks().Stripper().GetNext(); b && b != end; b = b->GetNext()) {
         if (!b->IsEnabled() || b->GetKind() == BlockKind::Fit) continue;
+        bundle.GetIon().SetQ(IonAt(b).GetQ());
         if (b->IsOptical()) PassOptics(static_cast<BLOCK_Optic*>(b));
         bundle.ApplySlits(*b);
         if (b == request.tofStop && bundle.GetMeanEnergy() > 0) MeasureTof(b);
         if (b == request.TKE && b->IsMaterialBlock()) MeasureTotalEnergy(b);
         MeasurePositions(b);
         if (b->IsMaterialBlock()) PassMaterial(b);
-        if (b == request.energyBlock) ReportEnergy();
-        if (b->IsTuned()) SetSection(section = std::min(section + 1, Options().chargeSectionCount - 1));
+        if (b == request.energyBlock) ReportEnergy(b);
         if (b == reactionBlock) {
             bundle.SetIon(*request.ion, secondary.energy_MeVu, secondary.width_MeVu);
             startEnergy = secondary.energy_MeVu;
             reacted = true;
-            SetSection(section);
         }
     }
     return true;
@@ -295,7 +296,7 @@ void Tracer::PassOptics(BLOCK_Optic* b)
         for (int i = 0; i < 4; ++i) bundle.Shift(i, -static_cast<const BLOCK_Shift*>(b)->shift[i]);
     MATRIX own = b->matrix;
     own.SetUnits(OpticsUnits::Mm);
-    for (int p = 0; p < 2; ++p) own(2 * p, 5) = b->GetIonDispersion(ion, p);    // differs in a Wien filter
+    for (int p = 0; p < 2; ++p) own(2 * p, 5) = b->GetIonDispersion(IonAt(b), p);    // differs in a Wien filter
     bundle.Transport(own, b->CalcEnergyAt2(ion, startEnergy));
     if (b->GetKind() == BlockKind::RFsepar || b->GetKind() == BlockKind::RFbuncher) PassRf(b);
 }
@@ -364,8 +365,8 @@ void Tracer::MeasureTof(const BLOCK* b)
     request.rawTof_ns = raw;
     request.tofSpread_ns = spread;
     request.timeResolution_ns = resolution;
-    const Creglage& ion = bundle.GetIon();
-    const double mass = ion.GetIonMassAtOwnQ(), Q = std::max(ion.GetQReal(), 1.0);
+    const TravellingIon ion = IonAt(b);
+    const double mass = ion.GetIonMassAtOwnQ(), Q = std::max(ion.charge, 1.0);
     const double beta = BetaFromEnergy(bundle.GetMeanEnergy());
     request.beta = beta;
     request.betaSpread = raw > 0 ? beta * spread / raw : 0;
@@ -470,12 +471,12 @@ void Tracer::PassMaterial(const BLOCK* b)
     survival *= lastSurvival;
 }
 
-void Tracer::ReportEnergy()
+void Tracer::ReportEnergy(const BLOCK* b)
 {
-    const Creglage& ion = bundle.GetIon();
+    const TravellingIon ion = IonAt(b, Side::Behind);
     const double E = bundle.GetMeanEnergy();
     request.energyThere_MeVu = {E, std::max(bundle.GetEnergyWidth(), 1e-6 * E)};
-    request.brho_Tm = BrhoFromEnergy(E, ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    request.brho_Tm = BrhoFromEnergy(E, ion.GetIonMassAtOwnQ(), ion.charge);
     request.betaThere = BetaFromEnergy(E);
     request.energyStraggling_MeVu = std::sqrt(energyStraggling2);
     request.angularStraggling_mrad = std::sqrt(angularStraggling2);

@@ -43,11 +43,11 @@ void WriteLines(Plot& plot, const BLOCK_Sol& block, int group, double energy_MeV
 {
     constexpr const char* groups[] = {"Beam Sigma", "Matrix Rays", "Matrix coefficients"};
     const o_solenoid& coil = block.solenoid;
-    const Celement ion = block.SettingIon();
+    const TravellingIon ion = block.SettingIon();
     plot.lines[0] = Format("Tuning Parameter is  <%s>: \"%s\";       Tuning is after the \"%s\" block", groups[group],
                            GetSolenoidQuantityName(block.tuningParameter).c_str(), tuningBlock.GetName().c_str());
     plot.lines[1] = Format("%s   (E=%.2f MeV/u or Ptrans=%.3f GeV/c)    Emittance:", ion.GetName(11).c_str(),
-                           energy_MeVu, RigidityFromEnergy(ion, energy_MeVu)) +
+                           energy_MeVu, 0.001 * MomentumFromEnergy(ion, energy_MeVu) / ion.charge) +
                     PrintBeam(block.incomingSigmas) + "    Init.Ray:" + PrintBeam(block.incomingRay);
     plot.lines[2] = Format("SOLENOID: L1=%.3fm L2=%.3fm Coil=%.3fm Eff.R=%.2fm B0=%.3fT  EdgeCorrect=\"%s\"  "
                            "Direction=\"%c\"     GlobalMatrix=\"%s\"",

@@ -7,6 +7,7 @@
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/blocks/block_wien.h"
+#include "beamline/travellingion.h"
 #include "platform/options.h"
 #include "transport/temporarily.h"
 
@@ -31,15 +32,25 @@ static const BLOCK* FindReferenceBlock(const BLOCK& block)
     return next && !next->IsFaradayCup() ? next : &block;
 }
 
-static Temporarily<int> UseChargeOf(const RayIon& ion)
+// Matter that gives all ions its mean charge makes them forget their own.
+Temporarily<int> RayStep::UseChargeOf(const RayIon& ion) const
 {
-    return Temporarily<int>(Options().chargeStatesOn, Options().chargeStatesOn || ion.ownCharge);
+    return Temporarily<int>(Options().chargeStatesOn,
+                            Options().chargeStatesOn || (ion.ownCharge && !(meanCharge > 0)));
+}
+
+void RayStep::FindMeanCharge(const RayIon& ion)
+{
+    const Side side = block->IsFaradayCup() ? Side::Before : Side::Behind;    // a cup tells a ray as it arrives
+    if (GetChargeMode() == ChargeMode::Given && HasMeanCharge(*block, side))
+        meanCharge = IonInBlock(*block, ion.nucleus, ion.referenceEnergy_MeVu, side).charge;
 }
 
 RayStep::RayStep(BLOCK& theBlock, const RayIon& ion, Role role)
     : block(&theBlock), kind(theBlock.GetKind()), role(role), slits(Opening::OfSlits(theBlock)),
       referenceBlock(FindReferenceBlock(theBlock))
 {
+    FindMeanCharge(ion);
     if (ion.ownReference) {
         const auto charge = UseChargeOf(ion);
         const double fast = ion.highestEnergy_MeVu;
@@ -99,7 +110,8 @@ void RayStep::PrepareOptics(const RayIon& ion)
             break;
         case BlockKind::Wien: {
             const auto& wien = static_cast<const BLOCK_Wien&>(optic);
-            const double own = wien.CalcIonDispersion(ion.mass_u[sectionCharge], sectionCharge);
+            const double own =
+                wien.CalcIonDispersion(ion.mass_u[sectionCharge], meanCharge > 0 ? meanCharge : sectionCharge);
             for (int plane = 0; plane < 2; ++plane)
                 addedDispersion[plane] = (plane == wien.plane ? own : 0) - wien.GetDispersion(plane);
             break;
@@ -162,7 +174,7 @@ void RayStep::FocusInSolenoid(const Ray& ray, const RayIon& ion, const double in
         const auto [entry, isNew] = solenoidMaps.try_emplace(knot << 8 | ray.charge);
         if (isNew) {
             const auto& owner = static_cast<const BLOCK_Sol&>(*block);
-            solenoid->CalcMatrixAt(Celement(ion.nucleus.GetZ(), ion.nucleus.GetN(), ray.charge), Energies::At(knot),
+            solenoid->CalcMatrixAt(BrhoFromEnergy(Energies::At(knot), ion.mass_u[ray.charge], GetCharge(ray)),
                                    owner.direction, owner.softCorrections);
             for (int k = 0; k < 16; ++k) entry->second[k] = solenoid->matrix(k / 4, k % 4);
         }
@@ -179,7 +191,7 @@ inline void RayStep::Transport(Ray& ray, const RayIon& ion, double beta)
 {
     double deviation = 0;
     if (kind == BlockKind::ElecDip)
-        deviation = 50 * (ErhoFromBeta(ray.beta, ion.mass_u[ray.charge], ray.charge) / erho - 1);
+        deviation = 50 * (ErhoFromBeta(ray.beta, ion.mass_u[ray.charge], GetCharge(ray)) / erho - 1);
     else if (kind != BlockKind::Shift)
         deviation = 100 * (ion.GetMomentum(ray) / GetReferenceMomentum(ion) - 1);
 
@@ -260,6 +272,7 @@ int RayStep::Pass(Ray& ray, const RayIon& ion, RayRandom& random)
 {
     block->losses.CountPassage();
     ray.loss_MeV = ray.range_mm = 0;
+    if (followsRay && meanCharge > 0) FindMeanCharge(ion);
     if (!map) return PassMaterial(ray, ion, random);
     return kind == BlockKind::GasFS ? PassGasFilled(ray, ion, random) : PassOptics(ray, ion);
 }

@@ -7,6 +7,7 @@
 #include "montecarlo/line/opening.h"
 #include "montecarlo/line/raycodes.h"
 #include "montecarlo/matter/raycharges.h"
+#include "transport/temporarily.h"
 
 // One nucleus with its charge in every section, as the steps of a line need it.
 struct RayIon {
@@ -49,12 +50,16 @@ public:
 
     BLOCK& GetBlock() const { return *block; }
     double GetLength() const { return length_m; }
+    // Of a ray behind the block: its own, or the mean one that matter gives to all of them.
+    double GetCharge(const Ray& ray) const { return meanCharge > 0 ? meanCharge : ray.charge; }
     const std::vector<RayLayer::TrackPoint>& GetTrack() const { return track; }    // of the last ray
 
 private:
     void PrepareMatter(const RayIon& ion);
     void PrepareOptics(const RayIon& ion);
     double FindReference(const RayIon& ion) const;
+    void FindMeanCharge(const RayIon& ion);
+    Temporarily<int> UseChargeOf(const RayIon& ion) const;
 
     int PassMaterial(Ray& ray, const RayIon& ion, RayRandom& random);
     int PassGasFilled(Ray& ray, const RayIon& ion, RayRandom& random);
@@ -78,6 +83,7 @@ private:
     double length_m = 0;
     int sectionCharge = 0;               // of a tuned block
     bool takesSectionCharge = false;
+    double meanCharge = 0;               // behind the block, where the rays have no charge of their own
     bool overturned[2] = {};
     double erho = 0;                     // of an electrostatic dipole, J/C
     double shift[4] = {};                // of the axis

@@ -14,7 +14,7 @@ double GetRayValue(int quantity, const Ray& ray, const RayIon& ion, const RaySte
         return withSign && x < 0 ? -r : r;
     };
     const Celement& nucleus = ion.nucleus;
-    const double mass_u = ion.mass_u[ray.charge];
+    const double mass_u = ion.mass_u[ray.charge], charge = step.GetCharge(ray);
     switch (quantity) {
         case X: return ray.x_mm;
         case AngleX: return ray.a_mrad;
@@ -26,8 +26,8 @@ double GetRayValue(int quantity, const Ray& ray, const RayIon& ion, const RaySte
         case Energy: return ray.energy_MeVu;
         case TKE: return mass_u * ray.energy_MeVu;
         case Momentum: return ion.GetMomentum(ray);
-        case Brho: return BrhoFromEnergy(ray.energy_MeVu, mass_u, ray.charge);
-        case Erho: return 1e-6 * ErhoFromBeta(ray.beta, mass_u, ray.charge);
+        case Brho: return BrhoFromEnergy(ray.energy_MeVu, mass_u, charge);
+        case Erho: return 1e-6 * ErhoFromBeta(ray.beta, mass_u, charge);
         case EnergyLoss: return ray.loss_MeV;
         case Range: return ray.range_mm;
         case TimeOfFlight: return ray.time_ns;
@@ -46,11 +46,11 @@ double GetRayValue(int quantity, const Ray& ray, const RayIon& ion, const RaySte
         case A: return nucleus.GetA();
         case Z: return nucleus.GetZ();
         case N: return nucleus.GetN();
-        case Charge: return ray.charge;
-        case Electrons: return nucleus.GetZ() - ray.charge;
-        case AOverQ: return nucleus.GetADouble() / ray.charge;
-        case AMinus2Q: return nucleus.GetA() - 2 * ray.charge;
-        case AMinus3Q: return nucleus.GetA() - 3 * ray.charge;
+        case Charge: return charge;
+        case Electrons: return nucleus.GetZ() - charge;
+        case AOverQ: return nucleus.GetADouble() / charge;
+        case AMinus2Q: return nucleus.GetA() - 2 * charge;
+        case AMinus3Q: return nucleus.GetA() - 3 * charge;
         default: return 0;    // envelope and deposition are curves
     }
 }

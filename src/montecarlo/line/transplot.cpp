@@ -296,8 +296,8 @@ inline double MC_TransPlot::GetPlotValue(int axis)
     const double value = Measure(axis);
     const int quantity = probes[axis].GetQuantity();
     if (quantity < RayQuantity::Mass) return value;
-    return random.Gauss(value,
-                        blur[axis] / (quantity == RayQuantity::AOverQ ? rays[probes[axis].GetStep()].charge : 1));
+    const int step = probes[axis].GetStep();
+    return random.Gauss(value, blur[axis] / (quantity == RayQuantity::AOverQ ? line->steps[step].GetCharge(rays[step]) : 1));
 }
 
 int MC_TransPlot::TransportRay(double& x, double& y)

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
+#include "beamline/travellingion.h"
 #include "montecarlo/rays/raytables.h"
 #include "nucdata/matter/chargestates.h"
 #include "platform/options.h"
@@ -16,17 +17,10 @@ ChargeMode GetChargeMode()
     return followsThickness ? ChargeMode::NonEquilibrium : ChargeMode::Equilibrium;
 }
 
-static bool ChangesCharge(const BLOCK& block)
-{
-    const Compound* const layer = LayerOf(block);
-    return layer && layer->GetEntry3() > 0 &&
-           (!block.IsMaterialBlock() || static_cast<const BLOCK_Compound&>(block).GetUseForChargeStates());
-}
-
 bool HasChargeChangerBefore(const BLOCK& block)
 {
     for (const BLOCK* b = block.GetPrevActive(); b && !b->IsTuned(); b = b->GetPrevActive())
-        if (ChangesCharge(*b)) return true;
+        if (GivesNewCharge(*b)) return true;
     return false;
 }
 
@@ -34,16 +28,19 @@ RayCharges::RayCharges(const Creglage& nucleus, const BLOCK& block, ChargeMode m
     : ion(nucleus), equilibrium(mode != ChargeMode::NonEquilibrium)
 {
     if (mode == ChargeMode::Given) return;
+    const auto ofSection = [&](const BLOCK& tuned) {
+        return nucleus.GetCharge(std::max(static_cast<const BLOCK_Optic&>(tuned).GetChargeSection(), 0));
+    };
     const BLOCK& stripper = Blocks().Stripper();
-    const bool endsTarget = &block == &stripper || (&block == &Blocks().Target() && !ChangesCharge(stripper));
-    for (const BLOCK* next = block.GetNextActive(); next; next = next->GetNextActive()) {
-        if (next->IsTuned())
-            required = nucleus.GetCharge(std::max(static_cast<const BLOCK_Optic*>(next)->GetChargeSection(), 0));
+    const bool endsTarget = &block == &stripper || (&block == &Blocks().Target() && !GivesNewCharge(stripper));
+    if (block.IsTuned()) required = ofSection(block);    // the gas of a separator makes the charge of its own section
+    for (const BLOCK* next = block.GetNextActive(); next && !GivesNewCharge(*next); next = next->GetNextActive()) {
+        if (next->IsTuned()) required = ofSection(*next);
         else if (next->IsFaradayCup() && endsTarget)
             required = nucleus.GetCharge(0);
-        if (next->IsTuned() || next->IsFaradayCup() || ChangesCharge(*next)) break;
+        if (next->IsTuned() || next->IsFaradayCup()) break;
     }
-    if (ChangesCharge(block) && (required > 0 || !equilibrium)) material = *LayerOf(block);
+    if (GivesNewCharge(block) && (required > 0 || !equilibrium)) material = *LayerOf(block);
 }
 
 int RayCharges::Draw(const Ray& ray, double path_mgcm2, RayRandom& random)

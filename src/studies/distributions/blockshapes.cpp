@@ -1,8 +1,8 @@
 #include "studies/distributions/blockshapes.h"
 
 #include "beamline/blocks/block_compound.h"
-#include "beamline/blocks/block_gfs.h"
 #include "beamline/optics/lineoptics.h"
+#include "beamline/travellingion.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/momentumconversion.h"
 #include "platform/options.h"
@@ -58,7 +58,7 @@ std::optional<Curve> BlockShapes::GetShape(const PaneRule& pane, int plane)
     std::optional<distribution> shape = FindDistribution(pane.source, plane);
     if (!shape || !(shape->GetMaxValue() > 0)) return {};
     shape->Normalize();
-    return Curve(ConvertMomenta(*shape, pane.quantity), "");
+    return Curve(ConvertMomenta(*shape, pane), "");
 }
 
 std::optional<distribution> BlockShapes::FindDistribution(PaneSource source, int plane) const
@@ -98,34 +98,21 @@ std::optional<distribution> BlockShapes::FindKinematics(PaneSource source, int p
     return both;
 }
 
-// That of its section of the line; but the gas of a separator gives an ion its mean charge, whatever it came with.
-static double FindCharge(const Ccalc& ion, BLOCK& block, double momentum)
+distribution BlockShapes::ConvertMomenta(const distribution& momenta, const PaneRule& pane) const
 {
-    const auto* const separator = dynamic_cast<const BLOCK_GFS*>(FindTunedUpstream(&block));
-    if (!separator || !separator->IsGasEnabled())
-        return ion.GetCharge(std::max(CountTunedBefore(&block) + block.IsTuned() - 1, 0));
-    if (separator->WasPassed()) momentum = distribution(separator->momentumOut).GetMean();
-    return separator->CalcMeanCharge(ion, EnergyFromMomentum(ion, momentum));
-}
-
-distribution BlockShapes::ConvertMomenta(const distribution& momenta, PaneQuantity quantity) const
-{
+    const auto charge = [&] {
+        const Side side = pane.source == PaneSource::Exit ? Side::Behind : Side::Before;
+        return IonInBlock(block, record, record.Get(ColEnergyAfterTarget), side).charge;
+    };
     distribution result = momenta;
-    switch (quantity) {
+    switch (pane.quantity) {
         case PaneQuantity::Energy: ConvertMomentumToEnergyDistribution(record, momenta, result); break;
         case PaneQuantity::TKE:
             ConvertMomentumToEnergyDistribution(record, momenta, result);
             result.ScaleAxis(record.GetNuclearMass(), false);
             break;
-        case PaneQuantity::Brho:
-        case PaneQuantity::Erho: {
-            const double charge = std::max(FindCharge(record, block, result.GetMean()), 0.1);
-            const int whole = std::max(static_cast<int>(std::lround(charge)), 1);
-            if (quantity == PaneQuantity::Brho) ConvertMomentumToBrhoDistribution(whole, momenta, result);
-            else ConvertMomentumToErhoDistribution(record, whole, momenta, result);
-            if (charge != whole) result.ScaleAxis(whole / charge, false);
-            break;
-        }
+        case PaneQuantity::Brho: ConvertMomentumToBrhoDistribution(charge(), momenta, result); break;
+        case PaneQuantity::Erho: ConvertMomentumToErhoDistribution(record, charge(), momenta, result); break;
         default: break;
     }
     return result;

@@ -17,7 +17,7 @@ public:
 private:
     std::optional<distribution> FindDistribution(PaneSource source, int plane) const;
     std::optional<distribution> FindKinematics(PaneSource source, int plane) const;
-    distribution ConvertMomenta(const distribution& momenta, PaneQuantity quantity) const;
+    distribution ConvertMomenta(const distribution& momenta, const PaneRule& pane) const;
 
     const BlockPlotRequest request;
     BLOCK& block;

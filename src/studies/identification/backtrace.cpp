@@ -94,8 +94,7 @@ BackTrace::BackTrace(const DetectorTable& table, const Ccalc& nucleus, BLOCK& la
 
     bool timed = false;
     for (BLOCK* block = &last; block != &Blocks().Stripper(); block = block->GetPrevActive()) {
-        Stage& stage = stages.emplace_back(Stage{block, nucleus});
-        stage.ion.SetQ(nucleus.GetCharge(std::min(CountTunedBefore(block), Options().chargeSectionCount - 1)));
+        Stage& stage = stages.emplace_back(Stage{block, IonInBlock(*block, nucleus, nucleus.Get(ColEnergyAfterTarget))});
         const DoubleRange& width = block->GetPrevActive()->momentumWidth;
         stage.momentumStep = std::max(width.low, width.high);
         timed = (timed || block == table.tofStop) && block != table.tofStart;
@@ -118,9 +117,9 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
     if (block.GetKind() == BlockKind::ElecDip)
         for (int plane : {0, 1})
             stage.reference[plane] =
-                static_cast<const BLOCK_ED&>(block).CalcSelectedMomentum(stage.ion, atTarget, plane);
+                static_cast<const BLOCK_ED&>(block).CalcSelectedMomentum(nucleus, atTarget, plane);
     else
-        stage.reference[0] = stage.reference[1] = block.CalcEnergyAt2(stage.ion, atTarget);
+        stage.reference[0] = stage.reference[1] = block.CalcEnergyAt2(nucleus, atTarget);
     MATRIX transverse(4, 4);
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k) transverse(i, k) = static_cast<const BLOCK_Optic&>(block).matrix(i, k);
@@ -136,7 +135,7 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
     double momentum[3], kick[3];
     for (int i = 0; i < 3; ++i) {
         momentum[i] = MomentumFromEnergy(stage.ion, E[i]);
-        kick[i] = static_cast<const BLOCK_Kicker&>(block).CalcKick(stage.ion, E[i], t[i]);
+        kick[i] = static_cast<const BLOCK_Kicker&>(block).CalcKick(nucleus, E[i], t[i]);
     }
     stage.kickSlope = (kick[2] - kick[0]) / (momentum[2] - momentum[0]);
     stage.kickOffset = (kick[0] + kick[1] + kick[2]) / 3 - stage.kickSlope * momentum[1];
@@ -253,9 +252,9 @@ double BackTrace::GetValue(IdentQuantity quantity) const
         case Z:
             return zConstant > 0 ? ZFromEnergyLoss(BetaFromEnergy(here.E1), At(table.dE).loss_MeV, zConstant) : NoValue;
         // Rigidity, velocity and energy of a group, all at the stop of the time, give mass and charge back as they are.
-        case AoverQ: return here.ion.GetIonMassAtOwnQ() / std::max(here.ion.GetQReal(), 1.0);
-        case Aminus2Q: return here.ion.GetIonMassAtOwnQ() - 2 * here.ion.GetQReal();
-        case Aminus3Q: return here.ion.GetIonMassAtOwnQ() - 3 * here.ion.GetQReal();
+        case AoverQ: return here.ion.GetIonMassAtOwnQ() / std::max(here.ion.charge, 1.0);
+        case Aminus2Q: return here.ion.GetIonMassAtOwnQ() - 2 * here.ion.charge;
+        case Aminus3Q: return here.ion.GetIonMassAtOwnQ() - 3 * here.ion.charge;
         case Range: break;
     }
     return GetRangeShown(here.E1);
@@ -307,7 +306,7 @@ BackTrace::Blur BackTrace::GetBlur(IdentQuantity quantity) const
         case Aminus3Q: {
             const double energy = mass_u * At(table.tke).E1;
             return {0,
-                    CalcMassChargeWidth(here.ion.GetIonMassAtOwnQ(), here.ion.GetQReal(), quantity == Aminus2Q ? 2 : 3,
+                    CalcMassChargeWidth(here.ion.GetIonMassAtOwnQ(), here.ion.charge, quantity == Aminus2Q ? 2 : 3,
                                         beta, EnergyResolution(MaterialOf(table.tke), energy) / energy, betaError)};
         }
         case Range: break;

@@ -4,6 +4,7 @@
 // line.
 
 #include "beamline/optics/matrix.h"
+#include "beamline/travellingion.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/reglage.h"
 #include "studies/identification/detectortable.h"
@@ -53,7 +54,7 @@ private:
     // The ray at the entrance of a block. A second one is faster by the momentum width within its group.
     struct Stage {
         BLOCK* block;
-        Creglage ion;    // with its charge there
+        TravellingIon ion;
         double momentumStep = 0;
         bool timed = false;
         double reference[2] = {};            // optical: momentum on the axis in each plane

@@ -33,7 +33,7 @@ bool TransmitAt(BLOCK_Optic& block, double brho_Tm, RunMonitor& monitor)
 {
     // Velocity filters and solenoids are set for the momentum that the fragment has at this rigidity.
     if (dynamic_cast<BLOCK_D*>(&block)) block.SetBrho(brho_Tm);
-    else block.SetEnergy(MomentumFromBrho(brho_Tm, block.SettingIon().GetQReal()));
+    else block.SetEnergy(MomentumFromBrho(brho_Tm, block.SettingIon().charge));
     RecalculateOptics();
     RetuneTunedBlocks(block.GetNextEnabled());
     return TransmitSettingFragment(monitor);

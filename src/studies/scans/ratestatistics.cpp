@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_gfs.h"
+#include "beamline/travellingion.h"
 #include "nucdata/momentumconversion.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/isotopemap.h"
@@ -108,8 +109,8 @@ RateStatistics::AtBlock RateStatistics::ReadBlock(const BLOCK& block) const
     RebinDistributionScaled(momentum, converted, std::max(reference, 1e-5));
     at.spreads[RelativeMomentum].emplace(converted);
 
-    const BLOCK_Optic* const magnet = FindTunedUpstream(&block);
-    ConvertMomentumToBrhoDistribution(record.GetCharge(magnet ? magnet->GetChargeSection() : 0), momentum, converted);
+    const double charge = IonInBlock(block, record, record.Get(ColEnergyAfterTarget), Side::Behind).charge;
+    ConvertMomentumToBrhoDistribution(charge, momentum, converted);
     at.spreads[Rigidity].emplace(converted);
     return at;
 }

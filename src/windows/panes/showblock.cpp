@@ -67,9 +67,9 @@ static Lines DescribeShift(const BLOCK_Shift& block)
 
 static Lines DescribeWien(const BLOCK_Wien& filter)
 {
-    const Celement ion = filter.SettingIon();
+    const TravellingIon ion = filter.SettingIon();
     return {Setting("E", "%.1f", filter.field_kVm, "KV/m"), Setting("B", "%.2f", filter.field_G, "G"),
-            Setting("DL", "%.2f", filter.CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal()), "mm/%")};
+            Setting("DL", "%.2f", filter.CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.charge), "mm/%")};
 }
 
 static Lines DescribeGasFilled(const BLOCK_GFS& separator)

@@ -201,7 +201,7 @@ TEST_F(OpticsOfLine, WienFilterAgreesWithRays)
     EXPECT_NEAR(wien.matrix.Determinant(), 1, 1e-9);
 
     // The coefficient from the matrix gives the same dispersion for the setting fragment, another one for other ions.
-    const Celement ion = wien.SettingIon();
+    const TravellingIon ion = wien.SettingIon();
     EXPECT_NEAR(wien.CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal()), 10 * wien.matrix(0, 5), 1e-9);
     EXPECT_NEAR(wien.CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal() / 2), 5 * wien.matrix(0, 5), 1e-9);
     const double dispersion = wien.UpdateVelocityDispersion();    // in working units from here on

@@ -135,9 +135,9 @@ void TSolDlg::UpdateControls()
     for (const int id : {FirstHalf, SecondHalf}) SetReadOnly(id, magnet.driftMode == 0);
     SetNumber(FieldScale, "%.5f", coil.GetFieldScale());
     SetNumber(BlockLength, "%.4f", coil.GetCellLength());
-    const Celement ion = magnet.SettingIon();
+    const TravellingIon ion = magnet.SettingIon();
     const double integral_Tm = coil.maxField * coil.coilLength / std::numbers::pi;
-    const double brho_Tm = BrhoFromEnergy(std::max(beam.energy_MeVu, 0.01), ion.GetIonMassAtOwnQ(), ion.GetQReal());
+    const double brho_Tm = BrhoFromEnergy(std::max(beam.energy_MeVu, 0.01), ion.GetIonMassAtOwnQ(), ion.charge);
     SetText(FieldIntegral, Format("%.4f", integral_Tm));
     SetText(Ratio, Format("%.4f", integral_Tm / brho_Tm));
 }

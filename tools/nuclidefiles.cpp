@@ -109,12 +109,22 @@ void Classify(Nuclide& nuclide)
     }
     if (halfLife_s > 0 && (qualifier.empty() || qualifier == "~")) nuclide.halfLife_s = halfLife_s;
 
-    // Shares in percent: measured ones, those seen without a measured share, those only expected.
+    // Shares in percent. A mode without a number of its own gets what the others leave, up to its limit: one that has
+    // been seen before one that is only expected, and that before one of which nothing but the limit is known.
+    enum Open { Seen, Expected, Limited };
+    struct OpenMode {
+        int mode;
+        Open kind;
+        double limit;
+    };
+    std::vector<OpenMode> open;
     auto& share = nuclide.share;
-    double withNeutrons = 0, withProtons = 0;
-    bool seen[ModeCount] = {};
-    int expected = -1, unmeasured = 0;
-    for (const std::string& item : Split(row.at("decay"), ';')) {
+    double withNeutrons = 0, withProtons = 0, known = 0;
+    const std::vector<std::string> items = Split(row.at("decay"), ';');
+    const bool betaPlusAsOne = std::any_of(items.begin(), items.end(), [](const std::string& item) {
+        return item.starts_with("B+") && item.find_first_of("=~<>?") == 2;
+    });
+    for (const std::string& item : items) {
         const size_t nameEnd = item.find_first_of("=~<>?");
         if (nameEnd == item.npos) continue;
         const std::string name = item.substr(0, nameEnd);
@@ -126,27 +136,35 @@ void Classify(Nuclide& nuclide)
             const bool neutrons = name.starts_with("B-") && name.ends_with("n");
             const bool protons = name.starts_with("B+") && name.ends_with("p");
             (neutrons ? withNeutrons : withProtons) += neutrons || protons ? part : 0;
-        } else if (relation == '?') {
-            expected = expected < 0 ? mode : expected;
-        } else if (relation != '<') {
-            seen[mode] = true;
-            share[mode] += percent.value_or(0);
-            unmeasured += percent ? 0 : 1;
+        } else if (name == "e+" && betaPlusAsOne) {
+            continue;    // positrons are a part of B+
+        } else if (relation == '<') {
+            open.push_back({mode, Limited, percent.value_or(100)});
+        } else if (!percent) {
+            open.push_back({mode, relation == '?' ? Expected : Seen, 100});
+        } else {
+            share[mode] += *percent;
+            known += *percent;
         }
     }
-    double known = 0;
-    for (const double part : share) known += part;
-    for (int mode = 0; mode < ModeCount; ++mode) {
-        if (seen[mode] && share[mode] == 0) share[mode] = std::max(100 - known, 0.0) / unmeasured;
+    const bool isMeasured = known > 0;
+    const double rest = std::max(100 - known, 0.0);
+    const auto next = std::min_element(open.begin(), open.end(),
+                                       [](const OpenMode& a, const OpenMode& b) { return a.kind < b.kind; });
+    if (next != open.end()) {
+        share[next->mode] += std::min(rest, next->limit);
+        // Lists begin with the strongest mode, so one that is expected there weighs as much as one that has been seen.
+        if (!isMeasured && open.front().mode != next->mode && open.front().kind == Expected) {
+            share[open.front().mode] = share[next->mode] = 50;
+        }
+    } else if (share[Proton] > 0) {
+        share[BetaPlus] += rest;    // what competes with the emission of protons
     }
 
-    int first = int(std::max_element(share, share + ModeCount) - share);
+    const int first = int(std::max_element(share, share + ModeCount) - share);
     if (share[first] == 0) {
-        if (expected < 0) {
-            nuclide.code = IsotopeCode::Unknown;
-            return;
-        }
-        first = expected;
+        nuclide.code = IsotopeCode::Unknown;
+        return;
     }
     // Nobody can guide a nucleus that has emitted its particles within a nanosecond.
     const bool emitsParticles = first == Proton || first == Neutrons || first == AlphaDecay;
@@ -167,7 +185,7 @@ void Classify(Nuclide& nuclide)
         if (other >= 0 && share[other] >= best) {
             best = share[other];
             nuclide.code = pair.code;
-            nuclide.branching = unmeasured ? NoValue : share[pair.first] / (share[pair.first] + share[pair.second]);
+            nuclide.branching = isMeasured ? share[pair.first] / (share[pair.first] + share[pair.second]) : NoValue;
         }
     }
     if (nuclide.code == OneMode[BetaMinus] && withNeutrons >= LeastShare) {

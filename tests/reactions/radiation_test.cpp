@@ -3,8 +3,12 @@
 #include <cmath>
 #include <numeric>
 
+#include "../tools/table.h"
 #include "beamontarget.h"
+#include "nucdata/decay/branching.h"
+#include "nucdata/tables/isotopemap.h"
 #include "numerics/ode/integrators.h"
+#include "programfiles.h"
 #include "reactions/radiation.h"
 
 using RadiationTest = BeamOnTarget;
@@ -91,6 +95,83 @@ TEST_F(RadiationTest, FullNetwork)
     std::vector<int> codes;
     EXPECT_EQ(network.CollectStatistics(&codes).count, 1);
     EXPECT_EQ(codes, std::vector<int>{network.GetNuclideCode(5)});
+}
+
+// Percent of the decays of a nuclide that go each way, by the names of the branches.
+static std::map<std::string, double> GetBranches(const Radiation& network, int Z, int N)
+{
+    const int code = GetIsotopeCodeZN(Z, N), index = network.IndexOfNuclide(Z, N);
+    const BranchNames names = GetBranchNames(code);
+    double first = names.second ? GetFirstBranch(Celement(Z, N)) : 1;
+    if (index >= 0) first = network.GetNuclide(index).daughters[0].branching;
+    std::map<std::string, double> branches = {{names.first, 100 * first}};
+    if (names.second) branches[names.second] = 100 * (1 - first);
+    return branches;
+}
+
+// The evaluated decays of all nuclides against the network: measured shares, limits, and what they leave to the others.
+TEST_F(RadiationTest, BranchesAsMeasured)
+{
+    const std::map<std::string, std::string> names = {
+        {"B+", "Beta +  "}, {"EC", "Beta +  "}, {"e+", "Beta +  "}, {"B-", "Beta -  "},
+        {"A", "Alpha   "},  {"p", "Proton  "},  {"2p", "Proton  "}, {"SF", "SFission"}};
+    const Radiation network;
+    int compared = 0;
+    for (const Row& row : ReadTable(SourceFolder() + "data/nuclides.tsv")) {
+        const int Z = Int(row.at("Z")), N = Int(row.at("N")), code = GetIsotopeCodeZN(Z, N);
+        if (Z == 0 || code <= IsotopeCode::Stable || code == IsotopeCode::Unbound || code == IsotopeCode::Unknown) continue;
+        const std::string& list = row.at("decay");
+        SCOPED_TRACE(std::to_string(Z + N) + row.at("sym") + " " + list);
+        std::map<std::string, double> branches = GetBranches(network, Z, N);
+        branches["Beta -  "] += branches["Beta - n"], branches["Beta +  "] += branches["Beta + p"];
+        std::map<std::string, double> shares;
+        double delayed = 0, sum = 0;    // percent
+        for (const std::string& item : Split(list, ';')) {
+            const size_t end = std::min(item.find_first_of("=~<>?"), item.size());
+            const std::string mode = item.substr(0, end);
+            const std::optional<double> percent = end < item.size() ? ReadNumber(item.substr(end + 1)) : std::nullopt;
+            if (!percent || (mode == "e+" && (item[end] == '<' || list.find("B+") != list.npos))) continue;    // a part of B+
+            const auto name = names.find(mode);
+            if (name == names.end()) {
+                const bool emits = (mode.starts_with("B-") && mode.ends_with("n")) || (mode.starts_with("B+") && mode.ends_with("p"));
+                delayed += emits && item[end] != '<' ? *percent : 0;
+            } else if (item[end] == '<') {
+                EXPECT_LE(branches[name->second], *percent + 1) << mode;
+            } else {
+                shares[name->second] += *percent;
+                sum += *percent;
+            }
+        }
+        // The network knows two ways for each nuclide, and none below one percent; a weaker third one's share falls to them.
+        const BranchNames ways = GetBranchNames(code);
+        double third = 0;
+        if (ways.second && names.end() != std::ranges::find(names, ways.second, [](const auto& name) { return name.second; })) {
+            third = std::abs(100 - sum) * (shares.count(ways.first) && shares.count(ways.second));
+            for (const auto& [name, percent] : shares) {
+                if (branches[name] > 0) continue;
+                third += percent;
+                EXPECT_LE(percent, 1 + std::min(branches[ways.first], branches[ways.second])) << name;
+            }
+        }
+        for (const auto& [name, percent] : shares) {
+            EXPECT_NEAR(branches[name], std::min(percent, 100.0), 1 + third) << name;
+            ++compared;
+        }
+        const double emitting = branches["Beta - n"] + branches["Beta + p"];
+        if (emitting > 0) { EXPECT_NEAR(emitting, std::min(delayed, 100.0), 0.01); }
+    }
+    EXPECT_GT(compared, 2500);
+
+    struct Case { const char* what; int Z, N; const char* branch; double percent; };
+    const Case cases[] = {{"207At: alpha decay in 10 percent", 85, 122, "Beta +  ", 90},
+                          {"202Po", 84, 118, "Alpha   ", 1.92},
+                          {"138Tb emits no protons", 65, 73, "Beta +  ", 100},
+                          {"45Fe emits two protons or decays by beta plus", 26, 19, "Beta +  ", 43},
+                          {"54Zn", 30, 24, "Beta +  ", 13},
+                          {"67Kr", 36, 31, "Beta +  ", 63},
+                          {"59Ge, discovered in 2015", 32, 27, "Beta +  ", 100},
+                          {"49S, discovered in 2018", 16, 33, "Beta -  ", 100}};
+    for (const Case& c : cases) EXPECT_NEAR(GetBranches(network, c.Z, c.N)[c.branch], c.percent, 0.01) << c.what;
 }
 
 TEST_F(RadiationTest, LimitsInOrder)

@@ -26,7 +26,7 @@ std::vector<IsomerFlag> ReadIsomerList()
     for (LineReader lines(text); lines.Next();) {
         const std::string& line = lines.line;
         const size_t comma = line.find(',');
-        if (comma == std::string::npos) continue;
+        if (line.starts_with('!') || comma == std::string::npos) continue;
         Celement nucleus;
         nucleus.Parse(line.substr(0, comma));
         IsomerFlag flag{nucleus.GetCode(), 0, 0};

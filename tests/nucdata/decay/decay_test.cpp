@@ -1,9 +1,12 @@
+#include "../tools/table.h"
 #include "nucdata/decay/decaymodels.h"
 #include "nucdata/decay/halflife.h"
+#include "nucdata/decay/isomer.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
+#include "programfiles.h"
 
 #include <gtest/gtest.h>
 
@@ -120,4 +123,13 @@ TEST(HalfLife, DisplayUnits)
         EXPECT_STREQ(HalfLifeToDisplayUnit(c.seconds, value), c.unit);
         EXPECT_NEAR(value, c.value, 1e-5);
     }
+}
+
+TEST(IsomerMarks, StandAtTheNucleiOfTheTable)
+{
+    std::map<int, int> isomers;
+    for (const Row& row : ReadTable(SourceFolder() + "data/isomers.tsv")) ++isomers[Celement(Int(row.at("Z")), Int(row.at("N"))).GetCode()];
+    EXPECT_EQ(IsomerFlags().size(), isomers.size());
+    for (const IsomerFlag& mark : IsomerFlags()) EXPECT_EQ(mark.number, isomers[mark.code]) << mark.code;
+    EXPECT_EQ(FindInNuclideList(Celement(4, 5)), -1) << "9Be has none";
 }

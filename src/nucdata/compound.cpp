@@ -1,14 +1,12 @@
 #include "nucdata/compound.h"
 
+#include "nucdata/gasmolecules.h"
 #include "nucdata/targetmaterial.h"
 
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 namespace {
-
-bool IsNobleGas(int Z) { return Z == 2 || Z == 10 || Z == 18 || Z == 36 || Z == 54 || Z == 86; }
 
 double OrOne(double sum) { return sum == 0 ? 1 : sum; }
 
@@ -186,9 +184,7 @@ double Compound::UpdateDensity()
 {
     UpdateFractions();
     if (IsGas()) {
-        constexpr double densestGas_gcm3 = 0.05;
-        const bool given = IsGasMixture() && GetDensity() < densestGas_gcm3;
-        if (!given) SetDensity(CalcGasDensity(293.15, 760));
+        SetDensity(CalcGasDensity(293.15, 760));
     } else {
         double density = 0;
         for (const CIngradient& one : ingredients) density += one.atomFraction * ElementDensitySolid[one.GetZ()];
@@ -200,36 +196,10 @@ double Compound::UpdateDensity()
 // The gas constant is 62.36 l Torr / (mol K).
 double Compound::CalcGasDensity(double temperature_K, double pressure_Torr) const
 {
-    return GetMolarMass() / CountMolecules() / 62.36 / temperature_K * pressure_Torr * 0.001;
-}
-
-// The atom counts of a mixture such as "Ar9C1H4" are shares, not those of one molecule, so its density does not follow
-// from them and stays as given, if it can be that of a gas. Noble gases bind to nothing, and no counting gas has
-// molecules of more than 30 atoms.
-bool Compound::IsGasMixture() const
-{
-    int atoms = 0;
-    bool noble = false;
-    for (const CIngradient& one : ingredients) {
-        if (!one.used) continue;
-        atoms += one.atoms;
-        noble = noble || IsNobleGas(one.GetZ());
-    }
-    return IsMixture() && (noble || atoms > 30);
-}
-
-// Molecules in the formula of a gas. In a mixture noble gases are single atoms, and so many molecules make up the rest as
-// its atom counts have in common.
-int Compound::CountMolecules() const
-{
-    if (!IsGasMixture()) return 1;
-    int molecules = 0, common = 0;
-    for (const CIngradient& one : ingredients) {
-        if (!one.used) continue;
-        if (IsNobleGas(one.GetZ())) molecules += one.atoms;
-        else common = std::gcd(common, one.atoms);
-    }
-    return std::max(molecules + common, 1);
+    std::map<int, int> atoms;
+    for (const CIngradient& one : ingredients)
+        if (one.used) atoms[one.GetZ()] += one.atoms;
+    return GetMolarMass() / CountGasMolecules(atoms) / 62.36 / temperature_K * pressure_Torr * 0.001;
 }
 
 void Compound::Recompose(bool updateDensity)

@@ -1,8 +1,12 @@
 #include "nucdata/compound.h"
 
+#include "../tools/table.h"
+#include "programfiles.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 
 TEST(Layer, ThicknessUnits)
 {
@@ -70,26 +74,63 @@ TEST(Compound, PolyethyleneFractions)
     EXPECT_FALSE(material.IsMixture());
 }
 
-TEST(Compound, GasDensity)
+// A gas or mixture by its formula, as in the dictionary of materials.
+static Compound Gas(const std::string& formula)
 {
-    const auto gas = [](std::initializer_list<std::pair<int, int>> elements, double density) {
-        Compound material;
-        material.SetGas();
-        int i = 0;
-        for (const auto& [Z, atoms] : elements) {
-            material.SetIngredientUsed(i, true);
-            material.SetIngredientZ(i, Z);
-            material.SetIngredientAtoms(i++, atoms);
-        }
-        material.SetDensity(density);
-        material.UpdateDensity();
-        return material.GetDensity();
+    Compound gas;
+    gas.SetGas();
+    int i = 0;
+    for (size_t at = 0; at < formula.size(); ++i) {
+        const size_t count = formula.find_first_not_of("abcdefghijklmnopqrstuvwxyz", at + 1);
+        const size_t end = std::min(formula.find_first_not_of("0123456789", std::min(count, formula.size())), formula.size());
+        gas.SetIngredientUsed(i, true, true);
+        gas.SetIngredientByName(i, formula.substr(at, count - at), true);
+        gas.SetIngredientAtoms(i, count < end ? std::stoi(formula.substr(count, end - count)) : 1, true);
+        at = end;
+    }
+    return gas;
+}
+
+TEST(Compound, EveryGasOfTheDictionaryHasItsDensity)
+{
+    int gases = 0;
+    for (const Row& row : ReadTable(SourceFolder() + "data/compounds.tsv")) {
+        if (row.at("state") != "g") continue;
+        SCOPED_TRACE(row.at("name"));
+        const Compound gas = Gas(row.at("formula"));
+        const double listed = *ReadNumber(row.at("density"));
+        EXPECT_NEAR(gas.GetDensity() / listed, 1, 0.026) << "the real one is up to 2.5 percent denser than an ideal gas";
+        EXPECT_NEAR(gas.CalcGasDensity(2 * 293.15, 76) / gas.GetDensity(), 0.05, 1e-9);
+        ++gases;
+    }
+    EXPECT_GT(gases, 25);
+}
+
+TEST(Compound, DensityOfAMixtureTypedInAnyOrder)
+{
+    // Volume shares of gases with known molar masses; a mole at 20 C and 1 atm fills 24.055 l.
+    struct Case { std::string parts[4]; double molarMass; };
+    const Case cases[] = {
+        {{"Ar9", "C1", "H4"}, 0.9 * 39.948 + 0.1 * 16.043},
+        {{"Ar9", "C1", "H4", "Xe1"}, (9 * 39.948 + 16.043 + 131.293) / 11},
+        {{"He3", "Ar1"}, (3 * 4.0026 + 39.948) / 4},
+        {{"C5", "F4", "H10"}, (88.005 + 58.124) / 2},               // CF4 and isobutane in equal parts
+        {{"N4", "O1"}, 0.8 * 28.014 + 0.2 * 31.998},
+        {{"C10", "H36", "O2"}, 0.9 * 16.043 + 0.1 * 44.01},         // methane with carbon dioxide
+        {{"C416", "H470", "F766", "S1"}, 0.95 * 102.03 + 0.045 * 58.124 + 0.005 * 146.06},    // of resistive plate chambers
+        {{"C3", "H6", "O1"}, 58.08},                                // vapour of acetone
+        {{"U1", "F6"}, 352.02},
     };
-    EXPECT_NEAR(gas({{7, 2}}, 1), 0.0011652, 1e-6);            // nitrogen, 20 C and 1 atm (NIST)
-    EXPECT_NEAR(gas({{6, 1}, {8, 2}}, 1), 0.00184, 2e-5);      // carbon dioxide
-    EXPECT_EQ(gas({{18, 9}, {6, 1}, {1, 4}}, 0.001563), 0.001563);    // P10 keeps the density given
-    EXPECT_NEAR(gas({{18, 9}, {6, 1}, {1, 4}}, 1.3), 0.001563, 3e-6);    // unless it is that of a liquid
-    EXPECT_NEAR(gas({{18, 7}, {6, 3}, {8, 6}}, 1.3), 0.001716, 5e-6);    // Ar 70 CO2 30
+    for (const Case& c : cases) {
+        std::vector<std::string> order;
+        for (const std::string& part : c.parts)
+            if (!part.empty()) order.push_back(part);
+        std::sort(order.begin(), order.end());
+        do {
+            const std::string formula = std::accumulate(order.begin(), order.end(), std::string());
+            EXPECT_NEAR(1000 * Gas(formula).GetDensity() / (c.molarMass / 24.055), 1, 0.002) << formula;
+        } while (std::next_permutation(order.begin(), order.end()));
+    }
 }
 
 TEST(Compound, AtomsPerMillibarn)

@@ -157,6 +157,17 @@ TEST_F(MaterialDialog, DensityOfAGas)
     });
     EXPECT_NEAR(gas.GetDensity(), 1.250e-3, 0.001e-3);
 
+    // The cell follows a mixture while it is typed, and the calculator says the same: argon, nine parts of it, with methane.
+    Type(dialog, D::ElementZ, "18"), Type(dialog, D::Stoich, "9");
+    Press(dialog, D::Used + 1), Type(dialog, D::ElementZ + 1, "6"), Type(dialog, D::Stoich + 1, "1");
+    Press(dialog, D::Used + 2), Type(dialog, D::ElementZ + 2, "1"), Type(dialog, D::Stoich + 2, "4");
+    EXPECT_NEAR(dialog.Number(D::Density), 0.001561, 1e-6);
+    Through<G>(dialog, D::CalculateDensity, [](G& density) {
+        Type(density, G::Temperature, "293.15");
+        EXPECT_EQ(density.Text(G::Density), "1.56");
+        Press(density, G::Cancel);
+    });
+
     // P10, nine parts of argon and one of methane, has 1.56 mg/cm3 at 20 C.
     gas.SetIngredientZ(0, 18), gas.SetIngredientAtoms(0, 9);
     gas.SetIngredientUsed(1, true), gas.SetIngredientZ(1, 6);

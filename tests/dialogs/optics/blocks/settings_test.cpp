@@ -58,6 +58,9 @@ TEST_F(BlockDialogs, GasOfASeparator)
     EXPECT_EQ(dialog.Text(G::GasThickness), "0.0219");
     DoBehind(dialog, G::ChooseGas, {{TThicknessDlg::ElementZ, "7"}, {TThicknessDlg::Stoich, "2"}});
     EXPECT_EQ(dialog.Text(G::GasThickness), "0.153");
+    using T = TThicknessDlg;    // helium and argon in equal parts: 21.98 g in 24.06 l
+    DoBehind(dialog, G::ChooseGas, {{T::ElementZ, "2"}, {T::Stoich, "1"}, {T::Used + 1}, {T::ElementZ + 1, "18"}});
+    EXPECT_EQ(dialog.Text(G::Density), "0.914");
     Press(dialog, G::GasNo);
     EXPECT_FALSE(dialog.Control(G::Pressure)->isVisibleTo(&dialog));
     EXPECT_TRUE(dialog.IsChecked(G::BySettingCharge));

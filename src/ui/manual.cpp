@@ -35,7 +35,10 @@ QString HeadingAnchor(const QString& heading)
 
 ManualWindow* ManualWindow::Open(const QString& place)
 {
-    QWidget* const owner = QApplication::activeModalWidget();
+    // Above the main window, which would cover it at the next click on a dialog.
+    QWidget* owner = QApplication::activeModalWidget();
+    if (!owner)
+        for (QWidget* above = QApplication::activeWindow(); above; above = above->parentWidget()) owner = above;
     ManualWindow* window = nullptr;
     for (QWidget* other : QApplication::topLevelWidgets())
         if (auto* manual = dynamic_cast<ManualWindow*>(other); manual && manual->isVisible() && manual->parentWidget() == owner)
@@ -78,6 +81,13 @@ ManualWindow::ManualWindow(QWidget* parent) : QDialog(parent), text(new QTextBro
     connect(text, &QTextBrowser::anchorClicked, this, [this](const QUrl& link) {
         GoTo((link.path().isEmpty() ? history.last().section('#', 0, 0) : "") + link.toString());
     });
+}
+
+// A modal dialog locks all windows but those that belong to it, so the manual joins the one on top.
+bool ManualWindow::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowBlocked) windowHandle()->setTransientParent(QGuiApplication::modalWindow());
+    return QDialog::event(event);
 }
 
 void ManualWindow::GoTo(const QString& place)

@@ -13,11 +13,15 @@ inline constexpr std::string_view ManualScheme = "manual:";    // before such a 
 std::string FindManualPlace(const std::string& page);    // "help/18018.html" stands for a number; "" when it has none
 QString HeadingAnchor(const QString& heading);           // "Slits and acceptances" is "slits-and-acceptances"
 
-// A plain window on the manual. A modal dialog gets one of its own, since it locks all others.
+// A plain window on the manual, which can be read and scrolled beside every dialog. A modal one gets a window of its own
+// that closes with it.
 class ManualWindow : public QDialog {
 public:
     static ManualWindow* Open(const QString& place);
     QTextBrowser& Text() const { return *text; }
+
+protected:
+    bool event(QEvent* event) override;
 
 private:
     explicit ManualWindow(QWidget* parent);

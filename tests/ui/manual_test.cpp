@@ -66,3 +66,42 @@ TEST_F(Manual, OpensAtTheHeadingUnlessTheSettingsNameASite)
     Paths().ManualSite[0] = "https://example.org";
     EXPECT_EQ(HelpTopic(19905), "https://example.org/help/19905.html");
 }
+
+// The tutorial is read while the dialogs that it speaks of are open, one above the other.
+TEST_F(Manual, CanBeUsedBesideDialogs)
+{
+    struct : QObject {
+        bool on = false;
+        bool eventFilter(QObject*, QEvent* event) override
+        {
+            if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked) on = event->type() == QEvent::WindowBlocked;
+            return false;
+        }
+    } lock, lockOfOther;
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    QApplication::processEvents();
+    const std::unique_ptr<ManualWindow> manual(ManualWindow::Open("first-beam.md"));
+    EXPECT_EQ(manual->parentWidget(), &other) << "so it stays above the main window";
+    manual->windowHandle()->installEventFilter(&lock);
+    other.windowHandle()->installEventFilter(&lockOfOther);
+    const auto open = [](QWidget* parent) {
+        auto dialog = std::make_unique<QDialog>(parent);
+        dialog->setModal(true);
+        dialog->show();
+        return dialog;
+    };
+    auto first = open(nullptr);
+    EXPECT_TRUE(lockOfOther.on);
+    EXPECT_FALSE(lock.on) << "beside a dialog";
+    auto second = open(first.get());
+    EXPECT_FALSE(lock.on) << "beside two";
+    second.reset();
+    EXPECT_FALSE(lock.on) << "the upper one is closed";
+    second = open(first.get());
+    EXPECT_FALSE(lock.on) << "another one has opened";
+    second.reset();
+    first.reset();
+    EXPECT_FALSE(lock.on || lockOfOther.on) << "all are closed";
+}

@@ -127,15 +127,16 @@ void MatrixKeys(KeyExchange& file, BLOCK_Optic& block)
 
 // ---- the settings of each kind
 
-// The profile stays as it was when the text is none.
+// False: the text is no profile, and the present one stays.
 template <class Profile>
-void ReadProfile(KeyExchange& file, const std::string& text, const std::string& source, std::unique_ptr<Profile>& profile)
+bool ReadProfile(KeyExchange& file, const std::string& text, const std::string& source, std::unique_ptr<Profile>& profile)
 {
     std::istringstream lines(text);
     auto read = std::make_unique<Profile>();
     std::string problem;
-    if (read->Read(lines, problem) > 0) profile = std::move(read);
-    else file.problems += "degrader profile " + source + ", " + problem + "\n";
+    if (read->Read(lines, problem) > 0) return profile = std::move(read), true;
+    file.problems += "degrader profile " + source + ", " + problem + "\n";
+    return false;
 }
 
 template <class Profile>
@@ -477,19 +478,32 @@ void KindSettings(KeyExchange& file, BLOCK& block)
     }
 }
 
-// A profile kept in a file follows once the thickness is known.
+// A profile kept in a file follows once the thickness is known. The dialog of the profile writes to that file later, so
+// the name stays only with a profile that was read there: the document may be somebody else's, and the file the user's own.
+template <class Profile>
+void LoadProfile(KeyExchange& file, const Compound& layer, std::unique_ptr<Profile>& profile, bool& isInside, std::string& name)
+{
+    if (isInside) return;
+    if (!name.empty()) {
+        const std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().degraderDir));
+        if (!text) file.problems += "degrader profile " + name + ": there is no such file\n";
+        if (text ? !ReadProfile(file, *text, name, profile) : profile != nullptr) name.clear();
+    }
+    isInside = name.empty() && profile;    // rows of the document
+    // The file may have been written for another thickness.
+    if (profile) profile->CalcFromThickness(layer.GetThicknessInUnit(ThicknessUnit::MicronPath));
+}
+
 void LoadProfiles(KeyExchange& file, BLOCK_Wedge& block)
 {
-    const auto load = [&](auto& profile, bool isInside, const std::string& name) {
-        if (isInside || name.empty()) return;
-        const std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().degraderDir));
-        if (text) ReadProfile(file, *text, name, profile);
-        else file.problems += "degrader profile " + name + ": there is no such file\n";
-        // The file may have been written for another thickness.
-        if (profile) profile->CalcFromThickness(block.material.GetThicknessInUnit(ThicknessUnit::MicronPath));
-    };
-    load(block.profile, block.IsProfileReadInternal(), block.GetProfileFileName());
-    load(block.customShape, block.IsCustomReadInternal(), block.GetCustomFileName());
+    bool profileInside = block.IsProfileReadInternal(), customInside = block.IsCustomReadInternal();
+    std::string profileFile = block.GetProfileFileName(), customFile = block.GetCustomFileName();
+    LoadProfile(file, block.material, block.profile, profileInside, profileFile);
+    LoadProfile(file, block.material, block.customShape, customInside, customFile);
+    block.SetProfileReadInternal(profileInside);
+    block.SetCustomReadInternal(customInside);
+    block.SetProfileFileName(profileFile);
+    block.SetCustomFileName(customFile);
     block.SetThicknessParams(block.material.GetThickness(), block.material.GetUnit());
 }
 
@@ -514,16 +528,13 @@ std::string ParseCalibration(const std::string& text, Calibration& calibration)
     const std::string fault = TakeValues(next ? std::string(text.c_str(), next) : text, {direct, slope, offset});
     if (!fault.empty()) return fault;
     direct == 1 ? calibration.SetDirect(slope, offset) : calibration.SetInverse(slope, offset);
-    if (next != nullptr && *next == ',') {
-        const std::string name = next + 1;
-        calibration.SetName(name.substr(0, name.find(' ')));
-    }
+    if (next != nullptr && *next == ',') calibration.SetName(next + 1);    // "MeV of 12C"
     return "";
 }
 
 void CalibrationKey(KeyExchange& file, const char* key, Calibration& calibration)
 {
-    if (const auto text = file.Line(key, PrintCalibration(calibration)))
+    if (const auto text = file.Line(key, DocumentWriter::Protect(PrintCalibration(calibration))))
         file.Complain(key, ParseCalibration(*text, calibration));
 }
 

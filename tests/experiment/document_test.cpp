@@ -159,7 +159,7 @@ static void MakeEventfulExperiment()
     detector.material.SetAngle(30);
     detector.material.SetDefect(2.5, false);
     detector.calibrEnergy.SetInverse(2, 3);
-    detector.calibrEnergy.SetName("keV");
+    detector.calibrEnergy.SetName("keV per nucleon; \"raw\"");
 
     auto& dipole = static_cast<BLOCK_Optic&>(*FindBlockOfKind(BlockKind::Dipole, 2));
     dipole.SetSecondOrder(true);

@@ -214,6 +214,47 @@ TEST_F(DegraderDialogs, TheCurrentProfileOutlastsMishapsWithFiles)
     }
 }
 
+// The document of somebody else names a file of the user as the home of its profile, whose rows it brings along.
+TEST_F(DegraderDialogs, OnlyAFileThatWasReadAsAProfileIsWrittenBack)
+{
+    const std::string thesis = folder + "/thesis.tex";
+    for (const WedgeProfile profile : {WedgeProfile::Curved, WedgeProfile::Custom}) {
+        SCOPED_TRACE(WedgeProfileNames[int(profile)]);
+        const bool curved = profile == WedgeProfile::Curved;
+        OpenExample();
+        std::construct_at(&data, Wedge());
+        {
+            const auto dialog = Open(profile);
+            Design(*dialog);
+            Press(*dialog, P::Ok);
+        }
+        std::string document = SavedText();
+        const auto replace = [&](const std::string& key, const std::string& value) {
+            const size_t line = document.find("\r\n" + key + " ") + 2;
+            document.replace(line, document.find("\r\n", line) - line, key + " = " + value);
+        };
+        replace(curved ? "ExternalInternal" : "CustExternalInter", "0");
+        replace(curved ? "ProfileFileName" : "CustomFileName", thesis);
+        WriteWholeFile(folder + "/foreign.kpp", document);
+
+        for (const bool exists : {true, false}) {
+            exists ? void(WriteWholeFile(thesis, "Chapter 1")) : void(std::remove(thesis.c_str()));
+            user.heard.clear();
+            ASSERT_EQ(ReadDocumentFile(user, *OpenDocument(folder + "/foreign.kpp"), FilePart::Document), 0);
+            EXPECT_TRUE(Heard("degrader profile " + thesis));
+            RecalculateOptics();
+            std::construct_at(&data, Wedge());
+            const auto dialog = Open(profile);
+            EXPECT_EQ(dialog->Text(P::Storage), "= internal profile =");
+            Through<TCommentsDlg>(*dialog, P::Comments, [](TCommentsDlg& comments) {
+                Type(comments, TCommentsDlg::Comment, "for run 7");
+                Press(comments, Dialog::Ok);
+            });
+            EXPECT_EQ(ReadWholeFile(thesis).value_or("none"), exists ? "Chapter 1" : "none");
+        }
+    }
+}
+
 TEST_F(DegraderDialogs, APolynomialShapeStartsFromTheWedgeAndTakesTheTypedGrid)
 {
     Wedge().polynomial = {{0, -1.2345678e-3, 2e-6}, 2};

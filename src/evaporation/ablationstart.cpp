@@ -10,7 +10,7 @@
 
 EnergyBins::EnergyBins(int points, double highest_MeV) : count(std::max(4 * points, 64))
 {
-    const double highest = std::max(highest_MeV, 1.0) * 1.0001;
+    const double highest = std::clamp(highest_MeV, 1.0, HottestNucleus_MeV) * 1.0001;
     double width = 0.8 * 32 / count, growth = 1;
     if (width * count >= highest) {
         width = highest / count;

@@ -15,6 +15,9 @@ class Fireball;
 // Rarer nuclei are not followed.
 constexpr double NegligibleContent_mb = 1e-16;
 
+// With a small part of it nothing stays bound. Beyond, tables of energies would have no end.
+constexpr double HottestNucleus_MeV = 1e5;
+
 // Bins of excitation energy, narrow at the bottom where thresholds decide.
 class EnergyBins {
 public:
@@ -26,7 +29,7 @@ public:
     double GetCentre(int bin) const { return (edges[bin] + edges[bin + 1]) / 2; }
     int Find(double energy_MeV) const
     {
-        const std::size_t cell = static_cast<std::size_t>(energy_MeV * perMeV);
+        const std::size_t cell = static_cast<std::size_t>(std::min(energy_MeV, HottestNucleus_MeV) * perMeV);
         if (cell >= table.size()) return count - 1;
         const int bin = table[cell];
         return bin < count - 1 && energy_MeV >= edges[bin + 1] ? bin + 1 : bin;

@@ -1,5 +1,6 @@
 #include "evaporation/scelement.h"
 
+#include "evaporation/ablationstart.h"
 #include "nucdata/collision/basspotential.h"
 #include "nucdata/constants.h"
 #include "nucdata/decay/fissionbarrier.h"
@@ -173,6 +174,7 @@ void SCelement::SetAngularMomentum(double angularMomentum)
 SCelement::Widths SCelement::EmissionWidths(double excitation_MeV, ParticleSpectra* spectra) const
 {
     Widths result{};
+    excitation_MeV = std::min(excitation_MeV, rotation_MeV + HottestNucleus_MeV);
     const double E = excitation_MeV - rotation_MeV;
     if (E <= 0 && !CanDecay(excitation_MeV)) return result;
     double logDensity, T;

@@ -664,7 +664,7 @@ const std::vector<OptionSection>& OptionsFileSections()
         {"Fusion", 14, FusionKeys()},
         {"FissionBarrier", 13,
          {{"FissionBarrierMode", Same, AT(options.FissionBarrierMode), "", 0, 6},
-          {"FissionBarrierFactor", Same, AT(options.FissionBarrierFactor)}}},
+          {"FissionBarrierFactor", Same, AT(options.FissionBarrierFactor), "", 0, 100}}},
         {"Fission", 15, FissionKeys()},
         {"CoulombFission", 16,
          {{"FisDeexcitFunctionPoints", "DeexcitFunctionPoints", AT(options.DeexcitFunctionPoints), "", 0, 2},

@@ -372,6 +372,17 @@ TEST_F(BeamOnTarget, CompoundNucleusAtThreeDepths)
     EXPECT_GT(curve.GetXAt(2), curve.GetXAt(0));
 }
 
+// It took forever: the tables of energies grew with the excitation.
+TEST_F(BeamOnTarget, NothingIsLeftOfTheHottestNuclei)
+{
+    Settings().evaporation.channel[DecayChannel::Breakup] = 1;
+    for (const double energy_MeV : {1e6, 1e12, 1e30}) {
+        const ManagementAbrationAblation run = Evaporate(56, 68, energy_MeV);
+        EXPECT_NEAR(run.GetTotalBreakup() / run.GetTotalInitial(), 1, 1e-6) << energy_MeV;
+        EXPECT_EQ(run.GetTotalResidue(), 0) << energy_MeV;
+    }
+}
+
 TEST_F(BeamOnTarget, NucleusBeyondTheChartGivesNothing)
 {
     AblationTask task;

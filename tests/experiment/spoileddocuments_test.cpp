@@ -43,6 +43,7 @@ TEST_F(SpoiledDocuments, NameTheKeyAndCalculateWithoutIt)
         {"target", "Defect", {"0,-1,0"}},
         {"fragmentation", "Sigma0", {"9O", "1e300"}},
         {"abrasion_fission", "AF_nucleus0", {"237Xx,200,20,5,0", "237U,200,1e30,5,0"}},
+        {"fission_barrier", "FissionBarrierFactor", {"9e11", "-1"}},
         {"plots", "TKE calibration", {"1,one,0,MeV"}},
         {"monte_carlo", "G1_gate", {"1 7 0 1"}},
         {"D1_Block", "Length", {"1e300", "-1"}},

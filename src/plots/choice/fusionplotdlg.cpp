@@ -18,6 +18,7 @@ namespace {
 constexpr int FusionCalculatorCommand = 10701;
 constexpr int FewestPoints = 16, PointLines = 7;    // each line has twice the points of the one before
 constexpr int FissionChannel = 8;
+constexpr double HighestEnergy = 1e6;    // as that of a beam
 
 const char* const EnergyTitles[] = {"Beam energy, MeV/u", "Beam energy, MeV", "Center of mass energy",
                                     "Excitation energy", "Compound recoil energy"};
@@ -74,8 +75,8 @@ QWidget* TFusionPlotDlg::EnergyBox()
         points.push_back(std::to_string(FewestPoints << i));
         if (FewestPoints << i < Options().NP_fusion_plot) line = std::min(i + 1, PointLines - 1);
     }
-    Row low = NumberRow(EnergyMin, "min", "", "%.2f", fusion.low, 0),
-        high = NumberRow(EnergyMax, "max", "", "%.2f", fusion.high, 0);
+    Row low = NumberRow(EnergyMin, "min", "", "%.2f", fusion.low, 0, HighestEnergy),
+        high = NumberRow(EnergyMax, "max", "", "%.2f", fusion.high, 0, HighestEnergy);
     Add(EnergyUnit, low[2].widget);
     Add(EnergyUnit + 1, high[2].widget);
     QWidget* box =

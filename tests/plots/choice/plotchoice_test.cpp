@@ -204,6 +204,15 @@ TEST_F(PlotChoice, RefusesBadLimitsAndRemembersGoodOnes)
     EXPECT_FALSE(next.Control(D::AxisButton)->isEnabled());
 }
 
+TEST_F(PlotChoice, ExcitationFunctionsEndWhereBeamsDo)
+{
+    F dialog(host, residue, choice, range, fusion);
+    Do(dialog, {{F::EnergyDependence}, {F::EnergyMax, "1e30"}, {D::Ok}});
+    EXPECT_EQ(user.heard.size(), 1u);
+    Do(dialog, {{F::EnergyMax, "1e3"}, {D::Ok}});
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+}
+
 TEST_F(PlotChoice, RememberedLinesBeyondTheirListsSelectTheLast)
 {
     TPlotCStransDlg::LastQuantity = 5000;

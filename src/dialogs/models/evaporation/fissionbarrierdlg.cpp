@@ -29,7 +29,7 @@ TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
                                       "shell energy of the ground state")},
                              {"Factor", LiveNumber(Factor, Positive, "%.3f", factor)},
                              {"Fission barrier", Heading(Label(Barrier))}});
-    Require([&factor] { return factor > 0; });
+    Require([&factor] { return factor > 0 && factor <= 100; });
     Arrange({{NucleusBox(), result}, {Group("Models", rows)}}, {});
     ShowNucleus();
 }

@@ -1,6 +1,8 @@
 #include "ui/picture.h"
 
+#include "platform/files.h"
 #include "platform/options.h"
+#include "platform/user.h"
 
 #include <QtWidgets>
 #include <QPdfWriter>
@@ -80,15 +82,15 @@ void Picture::Print(QPagedPaintDevice& page, PagePart part) const
 
 bool Picture::Save(const std::string& file, double scale) const
 {
-    const QString name = QString::fromStdString(file);
-    if (name.endsWith(".pdf", Qt::CaseInsensitive)) {
-        QFile out(name);
-        if (!out.open(QIODevice::WriteOnly)) return false;
+    QBuffer out;
+    out.open(QIODevice::WriteOnly);
+    const QString format = QFileInfo(QString::fromStdString(file)).suffix().toLower();
+    if (format == "pdf") {
         QPdfWriter page(&out);
         page.setPageSize(QPageSize(QSizeF(size()) * 72 / 96, QPageSize::Point, "", QPageSize::ExactMatch));
         page.setPageMargins({});
         Print(page);
-        return out.error() == QFile::NoError;
+        return WriteWholeFile(file, {out.data().data(), size_t(out.size())});
     }
     QImage image(size() * scale, QImage::Format_RGB32);
     image.fill(Qt::white);
@@ -97,7 +99,7 @@ bool Picture::Save(const std::string& file, double scale) const
     painter.scale(scale, scale);
     Paint(painter, QRectF(rect()));
     painter.end();
-    return image.save(name);
+    return image.save(&out, format.toLatin1()) && WriteWholeFile(file, {out.data().data(), size_t(out.size())});
 }
 
 void Picture::paintEvent(QPaintEvent*)
@@ -161,9 +163,9 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
     painter.restore();
 }
 
-void PrintDialog(QWidget& dialog)
+void PrintDialog(QWidget& dialog, User& user)
 {
-    OnPaper(&dialog, Sheet::Upright, [&](QPrinter& page) {
+    OnPaper(&dialog, user, Sheet::Upright, [&](QPrinter& page) {
         page.setDocName("Calculation");
         QPainter painter(&page);
         const QRectF place = PlaceOnPage(QSizeF(page.width(), page.height()), PagePart::UpperHalf);
@@ -174,11 +176,35 @@ void PrintDialog(QWidget& dialog)
     });
 }
 
-bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print)
+// Its last lines tell where its table of contents begins. They miss it when anything before did not fit on the disk.
+static bool IsWholePdf(const std::string& text)
+{
+    const size_t last = text.rfind("startxref\n");
+    if (last == text.npos || !text.ends_with("%%EOF\n")) return false;
+    const size_t table = std::strtoull(&text[last + 10], nullptr, 10);
+    return table < last && text.compare(table, 4, "xref") == 0;
+}
+
+bool OnPaper(QWidget* parent, User& user, Sheet sheet, const std::function<void(QPrinter&)>& print)
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPageOrientation(sheet == Sheet::Landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
     if (QPrintDialog(&printer, parent).exec() != QDialog::Accepted) return false;
-    print(printer);
-    return true;
+
+    std::string failure;
+    const std::string file = printer.outputFileName().toStdString();
+    if (file.empty()) {
+        print(printer);
+        if (printer.printerState() == QPrinter::Error) failure = "The printer " + printer.printerName().toStdString() + " takes no pages.";
+    } else {
+        // A printer does not tell that the disk is full, so its file is made aside and looked at.
+        const QTemporaryDir aside;
+        printer.setOutputFileName(aside.filePath("page.pdf"));
+        print(printer);
+        const std::string page = ReadWholeFile(aside.filePath("page.pdf").toStdString()).value_or("");
+        if (!IsWholePdf(page)) failure = "There is no room for the pages in " + QDir::tempPath().toStdString();
+        else if (!WriteWholeFile(file, page)) failure = TellWriteFailure(file);
+    }
+    if (!failure.empty()) user.Show(Box::Error, failure, "Print");
+    return failure.empty();
 }

@@ -9,6 +9,7 @@
 
 class QPagedPaintDevice;
 class QPrinter;
+class User;
 struct Colour;
 
 // Maps logical coordinates, y upward, onto a place in painter units; inverted() maps the mouse back.
@@ -36,7 +37,8 @@ public:
     using QWidget::QWidget;
     virtual void Paint(QPainter& painter, QRectF area) const = 0;
     void Print(QPagedPaintDevice& page, PagePart part = PagePart::ToTheEdges) const;    // a QPrinter or a QPdfWriter
-    bool Save(const std::string& file, double scale = 2) const;   // .pdf, or an image format by its extension
+    // .pdf, or an image format by its extension. False: nothing changed.
+    bool Save(const std::string& file, double scale = 2) const;
 
 protected:
     void paintEvent(QPaintEvent*) override;
@@ -45,8 +47,8 @@ protected:
 // A dialog as a drawing for paper, in pixels of the screen: texts at their places and frames around the groups.
 void DrawLegendBox(QPainter& painter, const QWidget& dialog);
 
-void PrintDialog(QWidget& dialog);    // that drawing on the upper half of a page
+void PrintDialog(QWidget& dialog, User& user);    // that drawing on the upper half of a page
 
-// Asks for a printer and a page, then lets the caller paint; false: cancelled.
+// Asks for a printer and a page, then lets the caller paint; false: cancelled or, after a message, failed.
 enum class Sheet { Upright, Landscape };
-bool OnPaper(QWidget* parent, Sheet sheet, const std::function<void(QPrinter&)>& print);
+bool OnPaper(QWidget* parent, User& user, Sheet sheet, const std::function<void(QPrinter&)>& print);

@@ -4,8 +4,16 @@
 #include "ui/picture.h"
 
 #include "drive.h"
+#include "platform/files.h"
+#include "scripteduser.h"
 
+#include <QPrintDialog>
+#include <QPrinter>
 #include <QtWidgets>
+
+#include <sys/resource.h>
+
+#include <csignal>
 
 namespace {
 
@@ -145,6 +153,38 @@ TEST(Picture, TheSameOnScreenInFilesAndOnPaper)
     ASSERT_TRUE(paper.open(QIODevice::ReadOnly));
     EXPECT_TRUE(paper.read(4) == "%PDF");
     EXPECT_FALSE(cross.Save(folder.filePath("no/such/a.pdf").toStdString()));
+}
+
+// As on a full disk: the first bytes of a file fit, the others do not.
+TEST(Picture, AFullDiskIsToldAndTheOldPagesStay)
+{
+    Cross cross;
+    cross.resize(200, 100);
+    QTemporaryDir folder;
+    const std::string pdf = folder.filePath("a.pdf").toStdString(), png = folder.filePath("a.png").toStdString();
+    ScriptedUser user;
+    const auto print = [&] {
+        NextDialog<QPrintDialog>([&](QPrintDialog& dialog) {
+            dialog.printer()->setOutputFileName(QString::fromStdString(pdf));
+            dialog.done(QDialog::Accepted);
+        });
+        return OnPaper(nullptr, user, Sheet::Upright, [&](QPrinter& printer) { cross.Print(printer); });
+    };
+    ASSERT_TRUE(print() && cross.Save(png));
+    const std::string page = ReadWholeFile(pdf).value(), picture = ReadWholeFile(png).value();
+    EXPECT_TRUE(page.starts_with("%PDF") && user.heard.empty());
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{100, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool printed = print(), saved = cross.Save(png) || cross.Save(pdf);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_FALSE(printed || saved);
+    EXPECT_EQ(user.heard.size(), 1u);
+    EXPECT_EQ(ReadWholeFile(pdf), page);
+    EXPECT_EQ(ReadWholeFile(png), picture);
 }
 
 TEST(Icons, EveryOneLeavesInk)

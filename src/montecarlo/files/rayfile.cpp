@@ -2,10 +2,14 @@
 
 #include "montecarlo/line/transplot.h"
 #include "montecarlo/quantities.h"
+#include "platform/files.h"
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
 
+#include <unistd.h>
+
 #include <charconv>
+#include <filesystem>
 
 constexpr size_t PieceSize = 1 << 18;
 
@@ -30,8 +34,13 @@ s_RayFileData RepairRayFileSettings(s_RayFileData settings)
 RayFileWriter::RayFileWriter(const std::string& path, const s_RayFileData& given, const MC_TransPlot& record)
     : settings(RepairRayFileSettings(given)),
       separator("\t;, "[settings.separator]),
-      file(std::fopen(path.c_str(), "w"))
+      target(path)
 {
+    // A protected file, and what is no file, are left to the system to refuse.
+    std::error_code none;
+    if (std::filesystem::is_regular_file(path, none)) target = std::filesystem::canonical(path, none).string();
+    place = !none && std::filesystem::is_regular_file(target, none) && access(target.c_str(), W_OK) == 0 ? TemporaryNameOf(target) : target;
+    file = std::fopen(place.c_str(), "w");
     if (!file) return;
     std::setvbuf(file, nullptr, _IONBF, 0);    // so that it is known which lines a full disk took
     WriteHead(record);
@@ -116,5 +125,8 @@ int RayFileWriter::Close()
     if (!file) return lost;
     Flush();
     if (std::fclose(std::exchange(file, nullptr)) != 0) lost = std::max(lost, 1);
+    if (place == target) return lost;
+    if (lost == 0 && std::rename(place.c_str(), target.c_str()) != 0) lost = 1;
+    if (lost > 0) std::remove(place.c_str());
     return lost;
 }

@@ -21,7 +21,7 @@ public:
     void Add(const MC_TransPlot& record, bool arrived);
     bool IsComplete() const { return count >= settings.rayCount; }
     double GetPercent() const { return 100.0 * count / settings.rayCount; }
-    int Close();    // returns the number of lines that could not be written
+    int Close();    // returns the number of lines that could not be written; an older file stays when there are any
 
 private:
     void WriteHead(const MC_TransPlot& record);
@@ -30,7 +30,8 @@ private:
 
     s_RayFileData settings;
     char separator;
-    std::FILE* file;
+    std::string target, place;    // another file while an older one is there
+    std::FILE* file = nullptr;
     std::string waiting;
     int count = 0, lost = 0;
 };

@@ -50,7 +50,7 @@ int TGraph::ChoosePane()
 // The plot lies across the sheet either way.
 void TGraph::CmPrint(PagePart part)
 {
-    OnPaper(this, part == PagePart::Whole ? Sheet::Landscape : Sheet::Upright, [=, this](QPrinter& printer) {
+    OnPaper(this, user, part == PagePart::Whole ? Sheet::Landscape : Sheet::Upright, [=, this](QPrinter& printer) {
         printer.setDocName(windowTitle());
         canvas->Print(printer, part);
     });

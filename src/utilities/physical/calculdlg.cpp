@@ -68,7 +68,7 @@ TCalculDlg::TCalculDlg(Host host)
         WindowOptions().goodiesRange = rangeMaterial;
         WindowOptions().goodiesLoss = lossMaterial;
     });
-    On(Print, [this] { PrintDialog(*this); });
+    On(Print, [this] { PrintDialog(*this, user); });
     OnHelp(18859);
     FollowSetup(this, [this] {
         RefillChargeCombo();

@@ -53,7 +53,7 @@ TPhysCalculDlg::TPhysCalculDlg(Host host)
     auto* inputs = new QButtonGroup(this);
     for (int input = 0; input < Count; ++input) inputs->addButton(static_cast<QRadioButton*>(Control(InputChoice + input)));
     OnHelp(18876);
-    On(Print, [this] { PrintDialog(*this); });
+    On(Print, [this] { PrintDialog(*this, user); });
     FollowSetup(this, [this] { Recalculate(); });
 
     Check(InputChoice + active);

@@ -61,7 +61,7 @@ void TListBaseWin::CmFileSave()
 
 void TListBaseWin::CmPrint()
 {
-    OnPaper(this, Sheet::Upright, [this](QPrinter& printer) {
+    OnPaper(this, user, Sheet::Upright, [this](QPrinter& printer) {
         printer.setDocName(windowTitle());
         TListPrintout(lines).Print(printer, std::max(printer.fromPage(), 1), printer.toPage());
     });

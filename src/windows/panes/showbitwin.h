@@ -22,6 +22,7 @@ private:
     void CmPrint();
     bool eventFilter(QObject*, QEvent*) override;
 
+    User& user;
     const QSize size;    // of the picture
     Picture* page;
     QScrollArea* view;

@@ -4,6 +4,10 @@
 #include "platform/files.h"
 #include "platform/text.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
+
 namespace {
 
 class RayFiles : public RayTest {
@@ -136,6 +140,24 @@ TEST_F(RayFiles, ThatCannotBeWrittenAreTold)
     EXPECT_THAT(user.heard,
                 testing::ElementsAre("21 errors have been counted during writing to disk! | Some lines lost!",
                                      "Can't open rays file! | a.ray"));
+
+    // As on a full disk: the first bytes fit, the others do not.
+    const std::string old = Paths().filesDir + "/old.ray";
+    Paths().monteCarloRayFile = "old.ray";
+    WriteWholeFile(old, "old rays");
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    for (const rlim_t size : {rlim_t(100), limit.rlim_cur}) {
+        const rlimit full{size, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        run = MakeTransmissionRun(user, request);
+        run->Run(20, grid);
+        run->Stop();
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_EQ(ReadWholeFile(old) == "old rays", size == 100);
+    }
+    EXPECT_EQ(user.heard.size(), 3u);
 }
 
 TEST_F(RayFiles, OfIsotopesTellWhatIsWrong)

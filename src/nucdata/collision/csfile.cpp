@@ -40,6 +40,26 @@ std::vector<double> ReadNumbers(const std::string& line)
     return numbers;
 }
 
+std::string TellDecimalComma(const std::string& word)
+{
+    return "\"" + word + "\" is not a number (write " + std::string(word).replace(word.find(','), 1, ".") + ").";
+}
+
+// Rows that are left out, told one by one up to the tenth.
+class Complaints {
+public:
+    explicit Complaints(const std::string& path) : name(ExtractFileName(path, true)) {}
+    void Add(int line, const std::string& why)
+    {
+        if (++count <= 10) text += name + Format(", line %d: ", line) + why + "\n";
+    }
+    std::string Text() const { return text + (count > 10 ? Format("%d lines were left out.\n", count) : ""); }
+
+private:
+    std::string name, text;
+    int count = 0;
+};
+
 // A number written with a decimal comma. Commas also separate numbers, but then they do so from the start of the line.
 std::string FindDecimalComma(const std::string& line)
 {
@@ -53,15 +73,33 @@ std::string FindDecimalComma(const std::string& line)
     return word.find('.') == std::string::npos ? word : std::string();    // two numbers with a point each
 }
 
+// The same for an angle and its value. "60,3" are two numbers, but "30,5 2,1" are not four.
+std::string FindDecimalCommaInPair(const std::string& line)
+{
+    std::string words[2];
+    size_t at = 0;
+    for (std::string& word : words) {
+        at = line.find_first_not_of(" \t|", at);
+        if (at == std::string::npos) return {};
+        const size_t end = std::min(line.find_first_of(" \t|", at), line.size());
+        word = line.substr(at, end - at);
+        at = end;
+    }
+    if (ReadNumbers(words[0]).empty() || ReadNumbers(words[1]).empty()) return {};    // words of a comment
+    for (const std::string& word : words) {
+        const size_t comma = word.find(',');
+        if (comma != std::string::npos && comma + 1 < word.size() && word.find('.') == std::string::npos) return word;
+    }
+    return {};
+}
+
 // Takes an entry from a line "Z N value [error] [R digit]", with excitation energies behind the digit where they are
 // expected. Returns what is wrong with the line, "" for nothing.
 std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
 {
     // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
     const std::size_t tag = line.find_first_of("Rr");
-    const std::string word = FindDecimalComma(line.substr(0, tag));
-    if (!word.empty())
-        return "\"" + word + "\" is not a number (write " + std::string(word).replace(word.find(','), 1, ".") + ").";
+    if (const std::string word = FindDecimalComma(line.substr(0, tag)); !word.empty()) return TellDecimalComma(word);
     const std::vector<double> numbers = ReadNumbers(line.substr(0, tag));
     if (numbers.size() < 3) return "Z, N and a cross section are expected.";
     const double z = numbers[0], n = numbers[1];
@@ -120,6 +158,7 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
 {
     Clear();
     Statistics found{0, 0, 0};
+    Complaints complaints(path);
     if (statistics) *statistics = found;
     if (path.empty()) return -1;
     const auto text = ReadTextFile(path);
@@ -137,10 +176,18 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
         const std::vector<double> numbers = ReadNumbers(line);
         if (numbers.empty()) continue;
         const double value = numbers.size() > 1 ? numbers[1] : 0;
-        if (numbers[0] < 0 || numbers[0] > 180 || value < 0 || static_cast<int>(points.size()) >= MaxAngles) continue;
-        points.emplace_back(numbers[0], value);
-        ++found.rows;
+        if (const std::string word = FindDecimalCommaInPair(line); !word.empty()) {
+            complaints.Add(lines.number, TellDecimalComma(word));
+        } else if (numbers[0] < 0 || numbers[0] > 180 || value < 0) {
+            complaints.Add(lines.number, "an angle from 0 to 180 degrees and a cross section that is not negative are expected.");
+        } else if (static_cast<int>(points.size()) >= MaxAngles) {
+            complaints.Add(lines.number, Format("the distribution is full with %d angles.", MaxAngles));
+        } else {
+            points.emplace_back(numbers[0], value);
+            ++found.rows;
+        }
     }
+    found.leftOut = complaints.Text();
     if (statistics) *statistics = found;
     if (points.empty()) return 0;
 
@@ -226,10 +273,7 @@ int CSfile::Read(CSfileMode mode)
 int CSfile::ReadText(const std::string& text, CSfileMode mode)
 {
     report.clear();
-    int leftOut = 0;
-    const auto complain = [&](int line, const std::string& why) {
-        if (++leftOut <= 10) report += ExtractFileName(fileName, true) + Format(", line %d: ", line) + why + "\n";
-    };
+    Complaints complaints(fileName);
 
     // Where each entry stands, so that long files take no longer than their lines.
     std::unordered_map<int, int> places;
@@ -246,7 +290,7 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
         Ccross entry;
         const std::string problem = ReadEntry(lines.line, mode, entry);
         if (!problem.empty()) {
-            complain(lines.number, problem);
+            complaints.Add(lines.number, problem);
             continue;
         }
         const auto known = places.find(key(entry.nucleus, entry.reaction));
@@ -260,13 +304,13 @@ int CSfile::ReadText(const std::string& text, CSfileMode mode)
             }
             entries[place] = std::move(entry);
         } else if (static_cast<int>(entries.size()) >= MaxEntries) {
-            complain(lines.number, Format("the list is full with %d cross sections.", MaxEntries));
+            complaints.Add(lines.number, Format("the list is full with %d cross sections.", MaxEntries));
         } else {
             places.emplace(key(entry.nucleus, entry.reaction), static_cast<int>(entries.size()));
             entries.push_back(std::move(entry));
         }
     }
-    if (leftOut > 10) report += Format("%d lines were left out.\n", leftOut);
+    report = complaints.Text();
     return 1;
 }
 

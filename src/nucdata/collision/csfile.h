@@ -22,7 +22,10 @@ public:
     ~DifCcross();
     void CopyFrom(const DifCcross& other) { *this = other; }
 
-    struct Statistics { int rows = -1, comments = -1, lines = -1; };
+    struct Statistics {
+        int rows = -1, comments = -1, lines = -1;
+        std::string leftOut = {};    // rows that were not taken, and why
+    };
 
     // Reads angle (degrees) and dSigma/dOmega (mb/sr). Number of points, 0 without any, -1 without a path, -2 when the
     // file cannot be opened; a failed read leaves the object empty.

@@ -10,6 +10,7 @@
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 
 namespace {
 
@@ -142,6 +143,36 @@ TEST_F(CSfileTest, AngularDistribution)
     WriteFile("one.txt", "0 10\n");    // the same in all directions
     EXPECT_EQ(data.ReadFile((folder / "one.txt").string()), 2);
     EXPECT_NEAR(data.GetIntegral(), 4 * std::numbers::pi * 10, 0.1);
+
+    // 10 mb/sr up to 30.5 degrees, then less and less
+    const std::string points = "0 10.0\n30.5 10.0\n60 2.5\n180 0\n";
+    WriteFile("points.txt", points);
+    ASSERT_EQ(data.ReadFile((folder / "points.txt").string(), &statistics), 4);
+    EXPECT_EQ(statistics.leftOut, "");
+    struct Case { const char *row, *told; } refused[] = {
+        {"30,5 10,0", "line 5: \"30,5\" is not a number (write 30.5)."},
+        {"30\t12,6", "line 5: \"12,6\" is not a number (write 12.6)."},
+        {"30,5 10", "\"30,5\" is not"},
+        {"181 1", "line 5: an angle from 0 to 180"},
+    };
+    const double integral_mb = data.GetIntegral();
+    for (const Case& c : refused) {
+        WriteFile("comma.txt", points + c.row + "\n");
+        EXPECT_EQ(data.ReadFile((folder / "comma.txt").string(), &statistics), 4) << c.row;
+        EXPECT_NE(statistics.leftOut.find(c.told), std::string::npos) << statistics.leftOut;
+        EXPECT_EQ(data.GetIntegral(), integral_mb);
+    }
+    for (const char* row : {"60,3", "60, 3", "60,3 forward", "60 , 3"}) {    // commas between the numbers
+        WriteFile("comma.txt", std::string(row) + "\n");
+        data.ReadFile((folder / "comma.txt").string(), &statistics);
+        EXPECT_EQ(statistics.leftOut, "") << row;
+        EXPECT_NEAR(data.GetIntegral(), 4 * std::numbers::pi * 3, 0.1) << row;
+    }
+    std::string fine;
+    for (int i = 0; i < 2003; ++i) fine += Format("%.2f 1\n", 0.05 * i);
+    WriteFile("fine.txt", fine);
+    EXPECT_EQ(data.ReadFile((folder / "fine.txt").string(), &statistics), 2001);    // and 180 degrees
+    EXPECT_NE(statistics.leftOut.find("line 2001: the distribution is full with 2000 angles."), std::string::npos);
 
     const DifCcross copy = data;
     EXPECT_EQ(data.ReadFile((folder / "missing.txt").string()), -2);

@@ -120,10 +120,12 @@ void T_DifCSFileDlg::CmLoad()
     if (!(read.GetIntegral() > 0)) {
         user.Show(Box::Error,
                   points < 0 ? "The file cannot be read."
-                             : "The file has no line with an angle from 0 to 180 degrees\nand a cross section above 0.",
+                             : "The file has no line with an angle from 0 to 180 degrees\nand a cross section above 0.\n" +
+                                   counted.leftOut,
                   ExtractFileName(chosen, true));
         return;
     }
+    if (!counted.leftOut.empty()) user.Show(Box::Note, counted.leftOut, ExtractFileName(chosen, true));
     data = read;
     statistics = counted;
     path = chosen;

@@ -123,7 +123,7 @@ void TMainWindow::CmImportTransport()
     documents.BecomeUnnamed();
     RefreshAll();
     if (!deck.skipped.empty()) {
-        std::string list = "These lines were not understood and are not part of the set-up:\n";
+        std::string list = "These lines were not understood, or only in part:\n";
         const size_t shown = std::min<size_t>(deck.skipped.size(), 20);
         for (size_t i = 0; i < shown; ++i) list += "\n" + deck.skipped[i];
         if (shown < deck.skipped.size()) list += "\n... and " + std::to_string(deck.skipped.size() - shown) + " more";

@@ -49,7 +49,8 @@ static void TurnDriftAround(BLOCK_Drift& drift, ReverseKind kind)
                             && drift.CheckMultipoleFields() >= 2;
         if (!sextupole) return;
         drift.sextField_kG = -drift.sextField_kG;
-        drift.UpdateMatrix();
+        drift.UpdateMatrix();    // the fields follow the rigidity
+        if (drift.GetCosyFileName().empty()) drift.UpdateMultipoleMatrix();    // also where the map is kept otherwise
         return;
     }
     if (drift.IsStandardDrift()) drift.SetElementType(DriftMode::BeamLine);
@@ -112,8 +113,9 @@ std::string ReverseConfiguration(ReverseKind kind)
 
     std::vector<BLOCK*> stretch;
     for (BLOCK* b = line.Stripper().GetNext(); b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);
+    // From the end, while the fragment still reaches each block with the rigidity for which its fields are given.
+    for (size_t i = stretch.size(); i-- > 0;) TurnBlockAround(*stretch[i], kind);
     for (size_t i = 0; i < stretch.size() / 2; ++i) SwapBlocks(stretch[i], stretch[stretch.size() - 1 - i]);
-    for (BLOCK* block : stretch) TurnBlockAround(*block, kind);
 
     for (BLOCK *next, *block = line.Stripper().GetNext(); block; block = next) {
         next = block->GetNext();

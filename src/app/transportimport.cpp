@@ -47,6 +47,27 @@ static bool IsStandardUnit(const TransportElement& card)
     return false;
 }
 
+// Behind the closing bracket of the comment at "at"; the end of the line when there is none.
+static size_t SkipComment(const std::string& line, size_t at)
+{
+    int depth = 0;
+    for (; at < line.size(); ++at) {
+        if (line[at] == '(') ++depth;
+        if (line[at] == ')' && --depth == 0) return at + 1;
+    }
+    return at;
+}
+
+// Words in brackets among the numbers of an element. Brackets around numbers only separate them.
+static void DropComments(std::string& element)
+{
+    for (size_t open = 0; (open = element.find('(', open)) != std::string::npos; ++open) {
+        const size_t first = element.find_first_not_of(" \t", open + 1);
+        if (first == std::string::npos || !std::isalpha(static_cast<unsigned char>(element[first]))) continue;
+        element.replace(open, SkipComment(element, open) - open, " ");
+    }
+}
+
 static std::string TellUnits(const std::string& card)
 {
     return "Units are changed by \"" + Trim(card) + "\".\nOnly cm, mrad, %, m, degrees, kG and GeV/c are understood.";
@@ -72,8 +93,10 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
                 const std::string word = element.substr(0, element.find_first_of(" \t;"));
                 for (const char* units : {"UMM", "UMAD", "UMETER", "UMICR"})
                     if (SameText(word, units)) return TellUnits(word);
-                // Comments in brackets are meant to be passed over.
-                if (element[0] != '(') deck.skipped.push_back(Trim(line.substr(at)));
+                // A comment in brackets is meant to be passed over, but not what stands behind it.
+                while (at < line.size() && line[at] == '(')
+                    at = std::min(line.find_first_not_of(" \t;", SkipComment(line, at)), line.size());
+                if (at < line.size()) deck.skipped.push_back(Trim(line.substr(at)));
                 break;
             }
             at = end + 1;
@@ -83,6 +106,7 @@ std::string ReadTransportDeck(const std::string& text, TransportDeck& deck)
             read.text = Trim(element);
             std::string numbers = element;
             read.label = TakeLabel(numbers, Format("_%03d", count + 1));
+            DropComments(numbers);
             std::fill(std::begin(read.values), std::end(read.values), NoValue);
             const char* next = numbers.c_str();
             for (int i = 0; i < 9 && next; ++i) next = ScanDouble(read.values[i], next);
@@ -165,7 +189,7 @@ struct Builder {
         entrance_deg = NoValue;
     }
 
-    void Bend(const TransportElement& element)
+    bool Bend(const TransportElement& element)
     {
         const double* v = element.values;
         auto& magnet = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole, element.label));
@@ -193,9 +217,10 @@ struct Builder {
         magnet.K2 = special[8];
         magnet.CalcMatrix(true);
         entrance_deg = NoValue;
+        return v[1] >= 0 && HasValue(v[2]);
     }
 
-    void Multipole(const TransportElement& element)
+    bool Multipole(const TransportElement& element)
     {
         const double* v = element.values;
         auto& magnet = static_cast<BLOCK_Drift&>(*CreateBlock(BlockKind::Drift, element.label));
@@ -210,6 +235,7 @@ struct Builder {
         magnet.matchingBrho_Tm = brho_Tm;
         magnet.automatic = AutoUpdate::KeepMatrix;    // from now on the other way round
         if (quadrupole) magnet.SetShowLength(2);
+        return v[1] >= 0 && HasValue(v[2]);
     }
 
     bool Constraint(const TransportElement& element)
@@ -229,6 +255,7 @@ struct Builder {
         return understood;
     }
 
+    // False: not, or not as the deck says.
     bool Build(const TransportElement& element)
     {
         const double* v = element.values;
@@ -238,15 +265,15 @@ struct Builder {
             case 1: Beam(v); return true;
             case 2:
                 if (HasValue(v[1])) PoleFace(v[1]);
-                return true;
+                return HasValue(v[1]);
             case 3: {
                 BLOCK* drift = CreateBlock(BlockKind::Drift, element.label);
                 if (v[1] > 0) drift->SetLength(v[1]);
-                return true;
+                return v[1] >= 0;    // no block leads backwards
             }
-            case 4: Bend(element); return true;
+            case 4: return Bend(element);
             case 5:
-            case 18: Multipole(element); return true;
+            case 18: return Multipole(element);
             case 10: return Constraint(element);
             case 15: return true;    // units, found good when the deck was read
             case 16:

@@ -15,7 +15,7 @@ struct TransportElement {
 struct TransportDeck {
     std::string title;
     std::vector<TransportElement> elements;
-    std::vector<std::string> skipped;    // what was not understood, for the user
+    std::vector<std::string> skipped;    // what has no place in the line, for the user
 };
 
 // Returns what is wrong with the text, or "" and the deck.

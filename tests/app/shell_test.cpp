@@ -700,6 +700,16 @@ TEST(TransportImport, ElementsBecomeBlocks)
     EXPECT_FALSE(static_cast<BLOCK_Fit*>(Blocks().Last())->active);
     EXPECT_EQ(deck.skipped, (std::vector<std::string>{"pole face of 7 degrees without a magnet beside it", "10. 2. 1. 0. .01 'waist'"}));
 
+    // Nothing is left out of the line without a word.
+    ASSERT_EQ(ReadTransportDeck("t\n0\n(first drift) 3. 1.5 'D1'; 3. 2.;\n(old; not in use);\n3. -0.25 'back'; 3. 2. 'D2'; (a)  (b)\n"
+                                "5. (horizontal) 0.5 4.2 5. 'Q'; 5. 0.5 'none';\n", deck), "");
+    BuildFromTransport(deck);
+    EXPECT_EQ(deck.skipped, (std::vector<std::string>{"3. 1.5 'D1'; 3. 2.;", "3. -0.25 'back'", "5. 0.5 'none'"}));
+    auto* back = Blocks().Stripper().GetNext();
+    EXPECT_EQ(back->GetName() + " " + back->GetNext()->GetName(), "back D2");
+    EXPECT_EQ(back->GetLength(), 0);
+    EXPECT_EQ(static_cast<BLOCK_Drift*>(back->GetNext()->GetNext())->quadField_kG, 4.2);
+
     EXPECT_EQ(ReadTransportDeck("", deck), "emppty file");
     EXPECT_EQ(ReadTransportDeck("no\nstart\n", deck), "It's not Transport file!");
     EXPECT_EQ(ReadTransportDeck("t\n0\n15. 8. 'M' 1.;\n", deck), "");
@@ -748,6 +758,30 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
     EXPECT_NE(ReverseConfiguration(ReverseKind::GoForward), "");
     EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
     EXPECT_GT(Projectile().energy_MeVu, 0);
+}
+
+// Seen from the other side it bends the other way, also where the fields are to follow a map that is kept.
+TEST(ReverseConfiguration, TheMapOfASextupoleTurnsWithItsField)
+{
+    for (const AutoUpdate automatic : {AutoUpdate::Nothing, AutoUpdate::KeepMatrix, AutoUpdate::KeepField}) {
+        SCOPED_TRACE(int(automatic));
+        CreateDefaultSetup();
+        Blocks().DeleteSpectrometer();
+        auto& sextupole = static_cast<BLOCK_Drift&>(*CreateBlock(BlockKind::Drift, "S"));
+        AssignChargeSections();
+        sextupole.SetLength(0.5);
+        sextupole.effectiveLength_m = 0.5;
+        sextupole.sextField_kG = 3;
+        sextupole.includeSecondOrder = true;
+        sextupole.automatic = AutoUpdate::KeepField;
+        sextupole.SetElementType(DriftMode::Multipole);
+        sextupole.automatic = automatic;
+        const double kick = sextupole.second[1](0, 0);
+        ASSERT_NE(kick, 0);
+        ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
+        EXPECT_NEAR(sextupole.sextField_kG, -3, 1e-9);
+        EXPECT_NEAR(sextupole.second[1](0, 0) / kick, -1, 1e-9);
+    }
 }
 
 // A magnet whose map is given has to come out as the same magnet whose map is calculated.

@@ -8,7 +8,7 @@
 #include "utilities/calc.h"
 #include "utilities/calibration/aokdlg.h"
 #include "utilities/calibration/calibratdlg.h"
-#include "utilities/fortrantoc.h"
+#include "utilities/fortran/fortrantoc.h"
 #include "utilities/ionmass/ionisationcalculdlg.h"
 #include "utilities/masstable/vedomassdlg.h"
 #include "utilities/meanerror/errormeandlg.h"

@@ -118,10 +118,11 @@ double EpaxTable::Get(int z, int a) const
     const double distance = mass.centre - z;
     double value = mass.height * std::exp(-mass.slope * std::pow(std::abs(distance),
                                                                  distance > 0 ? mass.neutronPower : mass.protonPower));
-    // Very neutron-rich fragments of neutron-rich projectiles are rarer than the slope says.
+    // Very neutron-rich fragments of neutron-rich projectiles are rarer than the slope says, never more frequent.
     if (version3 && chargeExcess < 0) {
         const double missing = mass.stableZ - z, beyond = missing + chargeExcess + 2.4;
-        if (missing > chargeExcess + 2.4) value *= Power10(2.3e-3 * chargeExcess * beyond * beyond * beyond);
+        if (missing > chargeExcess + 2.4 && beyond > 0)
+            value *= Power10(2.3e-3 * chargeExcess * beyond * beyond * beyond);
     }
     return value;
 }

@@ -34,6 +34,23 @@ TEST(Epax, ReferenceValues)
     EXPECT_NEAR(EPAX1ChargeDispersion(48, 20, 40), 17.716, 1e-3);
 }
 
+// The slope of the yields changes slowly along a chain of isotopes.
+TEST(Epax, YieldsOfIsotopesHaveNoStep)
+{
+    const struct { int Z, A; } beams[] = {{50, 132}, {92, 238}, {82, 208}, {54, 136}, {28, 78}, {20, 48}, {8, 24}, {50, 112}};
+    for (int method = EPAX_100; method <= EPAX_31a; ++method)
+        for (const auto& beam : beams) {
+            const EpaxTable table(method, beam.Z, beam.A, 9);
+            for (int z = beam.Z; z > beam.Z / 2; --z)
+                for (int a = 2 * z; a < beam.A - 1; ++a) {
+                    const double before = table.Get(z, a - 1), here = table.Get(z, a), next = table.Get(z, a + 1);
+                    if (!(before > 1e-15 && here > 1e-15 && next > 1e-15)) continue;
+                    ASSERT_LT(std::abs(std::log10(here * here / before / next)), 1.5)
+                        << beam.A << " to A " << a << " Z " << z << " method " << method;
+                }
+        }
+}
+
 using EpaxTest = BeamOnTarget;
 
 TEST_F(EpaxTest, OnlyNucleiThatCanBeFragments)

@@ -149,13 +149,19 @@ void PhysLine::ApplySlits(const BLOCK& block)
         const double low = std::min(x[0], x[3]), high = std::max(x[0], x[3]);
         if (low >= left && high <= right) continue;
 
+        // The place tells the momentum where most of the width comes from it. At an image at which all momenta meet, the slits
+        // cut the spot and select no energy; nor does a momentum far from all others come to slits that lie far off.
+        const double slope = (x[2] - x[1]) / (momentum[2] - momentum[1]);    // mm per MeV/c
+        const double ofMomentum = slope * (MomentumFromEnergy(ion, GetHighEnergy()) - MomentumFromEnergy(ion, GetMeanEnergy()));
+        const double centre = (x[1] + x[2]) / 2, middle = (left + right) / 2;
+        const bool beside = high <= left || low >= right;
+        const bool farOff = beside && std::max(middle - high, low - middle) > high - low;
+        const bool selects = !farOff && 2 * ofMomentum * ofMomentum > GetWidth(p) * GetWidth(p);
+
         double cut[4];
-        const double centre = (x[1] + x[2]) / 2;
-        // Slits far beyond the bundle are not reached by another momentum, as behind an achromatic line.
-        const bool farOff = std::max(left - high, low - right) > high - low;
-        if (high <= left || low >= right) {
+        if (beside) {
             constexpr double place[4] = {-0.5, -0.2, 0.2, 0.5};
-            for (int k = 0; k < 4; ++k) cut[k] = (left + right) / 2 + sign * place[k];
+            for (int k = 0; k < 4; ++k) cut[k] = middle + sign * place[k];
         } else {
             if (high - low < 0.05) continue;
             // mean and width of the part of a Gaussian between the slits
@@ -185,7 +191,7 @@ void PhysLine::ApplySlits(const BLOCK& block)
                 return InterpolateQuadratic(x[i], y[i], x[i + 1], y[i + 1], x[i + 2], y[i + 2], cut[k]);
             };
             TestRay& ray = rays[order[k]];
-            if (!farOff) {
+            if (selects) {
                 for (int j = 0; j < 4; ++j) ray.place[j] = at(coordinates[j]);
                 ray.energy_MeVu = std::max(EnergyFromMomentum(ion, std::max(at(momentum), 0.0)), 0.0);
             }

@@ -1,3 +1,5 @@
+#include "beamline/blocks/block_rf.h"
+#include "beamline/optics/testrays.h"
 #include "mixedline.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -6,6 +8,7 @@
 #include "studies/optics/opticsplots.h"
 #include "studies/optics/opticsreports.h"
 #include "testexperiment.h"
+#include "transport/registry.h"
 
 #include <cmath>
 #include <complex>
@@ -222,4 +225,41 @@ TEST_F(LineOpticsStudies, UpdatesTellWhatChanged)
     EXPECT_EQ(LineWith(links, "gone.cosy").substr(25), "Link is broken! No file!          gone.cosy");
     EXPECT_EQ(links.lines.back(), "Number of links: 2      Number of good links: 1");
     EXPECT_NE(linked.matrix(0, 1), broken.matrix(0, 1));
+}
+
+// Behind an achromatic wedge all momenta of a nucleus meet in one place. Slits there cut the spot, not the energies; these
+// are those of single rays.
+TEST_F(LineOpticsStudies, TestRaysKeepTheirEnergyWhereAllMomentaMeet)
+{
+    const struct { int Z, N; double first_mm, last_mm, energy_MeVu; } cases[] = {
+        {16, 25, 30, 24.5, 105.4}, {16, 25, 30, 24.6, 105.4}, {16, 25, 30, 30, 105.5}, {17, 27, 60, 14.5, 101.8},
+        {17, 27, 30, 15, 102.2},   {17, 27, 30, 10, 102.3},   {17, 26, 30, 9.25, 107.4}, {16, 26, 30, 5, 100.1}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::to_string(c.Z) + " through " + std::to_string(c.last_mm));
+        OpenExample();
+        BLOCK* const last = FindBlockByLabel("D4");
+        const auto setSlit = [](BLOCK* block, double half_mm) {
+            SlitLimits& slits = block->planes[0].slits;
+            slits.SetSymmetricBounds(300);
+            slits.SetSlits(-half_mm, half_mm, true);
+        };
+        setSlit(FindBlockByLabel("D2"), c.first_mm);
+        setSlit(last, c.last_mm);
+        const Creglage ion(c.Z, c.N);
+        TestRayRequest request;
+        request.ion = &ion;
+        request.energyBlock = last;
+        TraceTestRays(request);
+        EXPECT_NEAR(request.energyThere_MeVu.mean, c.energy_MeVu, 0.6);
+        EXPECT_LT(request.energyThere_MeVu.width, 1.2);
+
+        // An RF separator asks the test rays for the times of arrival, and without slits it passes all.
+        for (BLOCK_Component& plane : CreateBlock(BlockKind::RFsepar)->planes) plane.slits.SetUsed(false);
+        AssignChargeSections();
+        ResultColumns().InitTable();
+        RecalculateOptics();
+        Ccalc record(ion);
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        EXPECT_NEAR(record.Get(ColRate) / CalcRateAfterBlock(record, last, true), 1, 1e-3);
+    }
 }

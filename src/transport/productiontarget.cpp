@@ -93,6 +93,17 @@ const P2calc* FindD2calcEntry(const D2calcArray& list, const Celement& parent, i
     return nullptr;
 }
 
+std::vector<double> CountIons(const distrFour& set)
+{
+    const int last = set[e4I].GetLastIndex();
+    std::vector<double> ions(last + 1);
+    for (int i = 0; i <= last; ++i) {
+        const double step = set[e4P].GetValueAt(std::min(i + 1, last)) - set[e4P].GetValueAt(std::max(i - 1, 0));
+        ions[i] = std::max(set[e4I].GetValueAt(i), 0.0) * std::abs(step);
+    }
+    return ions;
+}
+
 // ---- totals of a product
 
 const P2D* D2calc::GetStrongestLink() const
@@ -161,29 +172,63 @@ double D2calc::ComputeTotal(bool withMatrix)
     return rate_pps;
 }
 
-// Replaces a component by its straight line. The residuals are what the line leaves out.
-static void FitLine(distribution2& component, std::vector<double>* residuals = nullptr)
+// Replaces a component by its straight line, on which each point counts by its ions. The residuals are what the line
+// leaves out.
+static void FitLine(distribution2& component, const distribution2& ions, std::vector<double>* residuals = nullptr)
 {
-    const int n = component.GetLastIndex();
-    std::vector<double> x, y;
-    for (int i = 1; i < n; ++i) {
+    std::vector<double> x, y, errors;
+    for (int i = 0; i <= component.GetLastIndex(); ++i) {
+        if (!(ions.GetValueAt(i) > 0)) continue;
         x.push_back(component.GetXAt(i));
         y.push_back(component.GetValueAt(i));
+        errors.push_back(1 / std::sqrt(ions.GetValueAt(i)));
     }
-    const FitResult line = PolynomialFit(x, y, 1);
-    if (line.status < 0) return;
-    double slope = line.coef[1];
-    const double least = std::abs(line.coef[0]) * 1e-6;
-    if (std::abs(line.coef[0]) > 1e-15 && std::abs(slope) < least) slope = std::copysign(least, slope);
-    if (residuals) residuals->resize(n + 1);
-    for (int i = 0; i <= n; ++i) {
-        const double fitted = line.coef[0] + slope * component.GetXAt(i);
-        if (residuals) (*residuals)[i] = component.GetValueAt(i) - fitted;
+    if (x.empty()) return;
+    Extrapolation line(x, y, errors);
+    if (line.Compute() < 0) line.slope = 0, line.intercept = y[0];
+    const double least = std::abs(line.intercept) * 1e-6;
+    if (std::abs(line.intercept) > 1e-15 && std::abs(line.slope) < least)
+        line.slope = std::copysign(least, line.slope);
+    if (residuals) residuals->assign(component.GetLastIndex() + 1, 0);
+    for (int i = 0; i <= component.GetLastIndex(); ++i) {
+        const double fitted = line.intercept + line.slope * component.GetXAt(i);
+        if (residuals && ions.GetValueAt(i) > 0) (*residuals)[i] = component.GetValueAt(i) - fitted;
         component.SetBin(i, fitted);
     }
 }
 
 namespace {
+
+// Ions of a product that one of its parents makes near a position.
+struct Group {
+    double ions, energy, down, up, across;    // the last: their position in the other plane
+};
+
+// Parents often stand in thin lines side by side. Each group goes to the two positions next to it, so none is lost between
+// them and the mean place stays.
+std::vector<std::vector<Group>> CollectGroups(const D2calc& product, const distribution2& positions, int across)
+{
+    const double low = positions.GetLowEdge(), range = positions.GetHighEdge() - low;
+    const int n = positions.GetLastIndex();
+    std::vector<std::vector<Group>> at(n + 1);
+    for (const P2D& link : product.links) {
+        const distrFour& set = *link.transfer.set;
+        const std::vector<double> shares = CountIons(set);
+        const double all = std::accumulate(shares.begin(), shares.end(), 0.0);
+        for (int i = 0; i < int(shares.size()); ++i) {
+            const auto value = [&](int k) { return set[k].GetValueAt(i); };
+            if (!(shares[i] > 0 && value(e4E) > 0)) continue;
+            const double ions = link.rate_pps * shares[i] / all;
+            const double place = std::clamp((set[e4I].GetXAt(i) - low) / range, 0.0, 1.0) * n;
+            const int below = std::min(static_cast<int>(place), n - 1);
+            for (int j : {below, below + 1})
+                if (const double share = 1 - std::abs(place - j); share > 1e-9)
+                    at[j].push_back({ions * share, value(e4E), std::abs(value(e4Ed)), std::abs(value(e4Eu)),
+                                     value(across)});
+        }
+    }
+    return at;
+}
 
 // The energies of a product at one position, over all ways in which it is made.
 struct EnergyBand {
@@ -192,21 +237,12 @@ struct EnergyBand {
     double bottom, top;
 };
 
-EnergyBand SumLinksAt(const D2calc& product, double at, int across)
+EnergyBand SumGroups(const std::vector<Group>& groups)
 {
-    struct Group {
-        double ions, energy, down, up;
-    };
-    std::vector<Group> groups;
     double ions = 0, bottom = 1e50, top = 0, position = 0;
-    for (const P2D& link : product.links) {
-        const auto value = [&](int k) { return (*link.transfer.set)[k].Interpolate(at); };
-        const Group g{value(e4I) * link.rate_pps / product.rate_pps, value(e4E), std::abs(value(e4Ed)),
-                      std::abs(value(e4Eu))};
-        if (!(g.ions > 0 && g.energy > 0)) continue;
-        groups.push_back(g);
+    for (const Group& g : groups) {
         ions += g.ions;
-        position += g.ions * value(across);
+        position += g.ions * g.across;
         bottom = std::min(bottom, std::max(g.energy - 2 * g.down, 0.0));
         top = std::max(top, g.energy + 2 * g.up);
     }
@@ -262,8 +298,9 @@ void D2calc::MergeSets(bool withMatrix)
 
     const int n = sum[e4I].GetLastIndex();
     std::vector<EnergyBand> bands;
-    for (int j = 0; j <= n; ++j) {
-        EnergyBand& band = bands.emplace_back(SumLinksAt(*this, sum[argument].GetXAt(j), across));
+    for (const std::vector<Group>& groups : CollectGroups(*this, sum[argument], across)) {
+        const int j = static_cast<int>(bands.size());
+        EnergyBand& band = bands.emplace_back(SumGroups(groups));
         if (!(band.ions > 0)) continue;
         sum[e4I].SetValueAt(j, band.ions);
         sum[e4E].SetBin(j, band.energies.GetMean());
@@ -273,12 +310,12 @@ void D2calc::MergeSets(bool withMatrix)
     if (withMatrix) matrix = MakeBandMatrix(bands, low, high, rate_pps);
 
     std::vector<double> residuals;
-    FitLine(sum[across]);
-    FitLine(sum[e4E], &residuals);
+    FitLine(sum[across], sum[e4I]);
+    FitLine(sum[e4E], sum[e4I], &residuals);
     for (int j = 0; j <= n && !residuals.empty(); ++j)
         sum[residuals[j] < 0 ? e4Ed : e4Eu].AddAt(j, std::abs(residuals[j]));
-    FitLine(sum[e4Ed]);
-    FitLine(sum[e4Eu]);
+    FitLine(sum[e4Ed], sum[e4I]);
+    FitLine(sum[e4Eu], sum[e4I]);
     sum.CombineComponent1(true);
 }
 

@@ -35,6 +35,10 @@ public:
     int StoreSlot(const distribution& shape, int slot);
 };
 
+// How the ions share out among the points of a set, wherever these lie. The intensity of a parent is that for each step of
+// its momentum, and its products keep both.
+std::vector<double> CountIons(const distrFour& set);
+
 // A nucleus that reaches the material.
 class P2calc : public Creglage {
 public:

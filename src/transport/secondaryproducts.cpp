@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -93,8 +94,12 @@ double SecondaryChannel::FillSet(distrFour& set) const
         if (at[1] <= 0) set[e4I].SetValueAt(j, 0);
     }
     set.SetNucleus(product);
-    const double all = (*parent.transfer.set)[e4I].GetIntegral();
-    return all > 0 ? std::min(1.0, set[e4I].GetIntegral() / all) : 0;
+    const auto count = [](const distrFour& ions) {
+        const std::vector<double> shares = CountIons(ions);
+        return std::accumulate(shares.begin(), shares.end(), 0.0);
+    };
+    const double all = count(*parent.transfer.set);
+    return all > 0 ? count(set) / all : 0;
 }
 
 // The spectrum of the parent, shifted and widened; the positions stay.

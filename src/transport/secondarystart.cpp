@@ -145,7 +145,7 @@ void Walk::BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
         distribution2& position = byPosition[plane == 0 ? e4X : e4Y];
         RegularizeMapping(set[e4I], set[e4P].GetAxis(), position.GetValues());
         position.ResetStatistics();
-        byPosition.SetArgument(plane == 0 ? e4X : e4Y, true);
+        byPosition.SetArgument(plane == 0 ? e4X : e4Y, false);    // where positions turn back, many momenta stand close together
         parent.set.emplace(DistrFourCount, 2);
         parent.set->Merge(byPosition);
     } else {

@@ -109,6 +109,55 @@ TEST(SecondaryTarget, ProductsFlyOn)
     }
 }
 
+// At the end of an achromatic line the parents stand in lines a tenth of a millimetre wide, centimetres apart. 41S has the
+// energy that its parents leave it, weighted with their rates, and a dipole set for it passes it.
+TEST(SecondaryTarget, ParentsSideBySideMakeOneProduct)
+{
+    for (const int method : {0, 1, 2}) {
+        SCOPED_TRACE("method " + std::to_string(method));
+        Ca48Line line;
+        line.SetSlit(*line.dipoles[3], 40);
+        auto& second = static_cast<BLOCK_Compound_CS&>(*CreateBlock(BlockKind::Material));
+        second.material = Compound(4, 500, ThicknessUnit::MgCm2);
+        second.SetProductionTarget(true);
+        auto& behind = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole));
+        behind.matrix.SetUnit();
+        behind.matrix(0, 5) = 10;
+        for (BLOCK* block : {static_cast<BLOCK*>(&second), static_cast<BLOCK*>(&behind)})
+            for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+        Settings().secTarget.method = method;
+        Settings().secTarget.threshold = 1e-9;
+        ResetSecondaryProductRange();
+        AssignChargeSections();
+        ResultColumns().InitTable();
+        RecalculateOptics();
+        ClearCalculatedNuclei();
+        for (const Celement& parent : {Celement(17, 27), Celement(17, 26), Celement(16, 26)})
+            TwoTargets::Calculate(parent.GetZ(), parent.GetN(), Mechanism::Fragmentation);
+
+        const Celement sulphur(16, 25);
+        const ProductionTarget& there = CalculatedNuclei().productionTargets[0];
+        ASSERT_EQ(there.parents.size(), 3u);
+        const D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[0].products, sulphur);
+        ASSERT_TRUE(product);
+        double energy_MeVu = 0, rate_pps = 0;
+        for (const P2D& link : product->links) {
+            const Celement& parent = *link.parent;
+            const double early = GetEnergyAfterLayer(sulphur, link.parent->energyIn_MeVu, second.material, 500);
+            const double late = GetEnergyAfterLayer(parent, link.parent->energyIn_MeVu, second.material, 500);
+            energy_MeVu += link.rate_pps * (early + late) / 2;
+            rate_pps += link.rate_pps;
+        }
+        energy_MeVu /= rate_pps;
+        behind.SetBrho(BrhoFromEnergy(energy_MeVu, sulphur.GetIonMass(16), 16));
+        line.SetSlit(behind, 45);
+        RecalculateOptics();
+        TwoTargets::Calculate(16, 25, MechanismSecondaryTarget);
+        EXPECT_NEAR(EnergyFromMomentum(sulphur, second.momentumOut.GetMean()) / energy_MeVu, 1, 0.005);
+        EXPECT_NEAR(CalculatedNuclei()[3].Get(ColRate) / rate_pps, 1, 0.02);
+    }
+}
+
 // The spot of the parents is that of their products, also where only its statistics are kept.
 TEST(SecondaryTarget, ProductsStartWithTheSpotOfTheirParents)
 {

@@ -3,7 +3,6 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"
 #include "beamline/blocks/block_drift.h"
-#include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_wedge.h"
 #include "montecarlo/gates.h"
 #include "nucdata/kinematics.h"
@@ -96,20 +95,15 @@ std::string ReverseConfiguration(ReverseKind kind)
     const BLOCK* const cup = FindFirstFaradayCup();
     BLOCK_Optic* const end = cup ? FindOpticalUpstream(cup->GetPrevEnabled()) : FindLastOptical();
     if (!end) return "The line has no optical block.";
-    double brho_Tm = end->GetBrho();
-    if (!(brho_Tm > 0)) return "The setting fragment does not reach the last optical block.";
+    const double momentum = end->GetReferenceMomentum();
+    if (!(end->GetBrho() > 0 && momentum > 0)) return "The setting fragment does not reach the last optical block.";
     if (cup)
         for (const BLOCK* before = cup->GetPrev(); line.Last() != before;) DeleteBlock(line.Last());
 
     // The new beam: the setting fragment as it leaves the last magnet.
     Creglage& fragment = SettingFragment();
     fragment.SetQ(fragment.GetCharge(end->GetChargeSection()));
-    double energy_MeVu = EnergyFromBrho(brho_Tm, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
-    // The rigidity of a gas-filled separator belongs to the mean charge in the gas, not to that of the fragment.
-    if (const auto* separator = dynamic_cast<const BLOCK_GFS*>(end); separator && separator->IsGasEnabled()) {
-        energy_MeVu = separator->CalcEnergyAfterGas(fragment);
-        brho_Tm = BrhoFromEnergy(energy_MeVu, fragment.GetIonMassAtOwnQ(), fragment.GetQ());
-    }
+    const double energy_MeVu = EnergyFromMomentum(fragment, momentum);
 
     std::vector<BLOCK*> stretch;
     for (BLOCK* b = line.Stripper().GetNext(); b != end->GetNext(); b = b->GetNext()) stretch.push_back(b);
@@ -130,7 +124,7 @@ std::string ReverseConfiguration(ReverseKind kind)
     for (BLOCK_Component& plane : tuning.planes) plane.slits.Disable();
     tuning.SetSecondOrder(false);
     tuning.SetZmQ(fragment.GetZ() - fragment.GetQ());
-    tuning.SetBrho(brho_Tm);
+    tuning.SetBrho(BrhoFromMomentum(momentum, fragment.GetQ()));
 
     SchemeOptions& scheme = Settings().scheme;
     scheme.initialAngle += 180;

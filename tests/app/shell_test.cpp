@@ -552,13 +552,20 @@ TEST_F(Shell, ADocumentGivesItsRateWhateverWasOpenBefore)
 // A residue has at most the velocity of the centre of mass, and loses some of it in target and gas.
 TEST_F(Shell, AFusionResidueFliesHomeAsABeamOfItsOwnEnergy)
 {
-    OpenExample("ar40_gasfilled.kpp");
-    EnsureMainMechanismEnabled();
-    const double centreOfMass_MeVu = Projectile().energy_MeVu * std::pow(40.0 / 204, 2);
-    ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
-    EXPECT_EQ(Options().MechanismMask, 1);
-    EXPECT_LT(Projectile().energy_MeVu, centreOfMass_MeVu);
-    EXPECT_GT(Projectile().energy_MeVu, 0.5 * centreOfMass_MeVu);
+    for (const bool dipoleBehind : {false, true}) {
+        OpenExample("ar40_gasfilled.kpp");
+        EnsureMainMechanismEnabled();
+        if (dipoleBehind) {
+            CreateBlock(BlockKind::Dipole);
+            window->RefreshAll();
+            Choose(Tune);
+        }
+        const double centreOfMass_MeVu = Projectile().energy_MeVu * std::pow(40.0 / 204, 2);
+        ASSERT_EQ(ReverseConfiguration(ReverseKind::GoForward), "");
+        EXPECT_EQ(Options().MechanismMask, 1);
+        EXPECT_LT(Projectile().energy_MeVu, centreOfMass_MeVu);
+        EXPECT_GT(Projectile().energy_MeVu, 0.5 * centreOfMass_MeVu);
+    }
 }
 
 TEST_F(Shell, ALongCommentIsShownWholeAndStaysOneLine)

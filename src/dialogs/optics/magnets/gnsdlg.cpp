@@ -66,9 +66,11 @@ void TGNSDlg::UpdateControls()
     const Creglage& fragment = SettingFragment();
     const double energy_MeVu = separator.CalcEnergyAfterGas(fragment);
     const double mean = separator.CalcMeanCharge(fragment, energy_MeVu, true);
-    const auto rigidity = [&](double Q) { return BrhoFromEnergy(energy_MeVu, fragment.GetIonMass(int(Q)), Q); };
+    const auto rigidity = [&](double Q) { return BrhoFromMomentum(MomentumFromEnergy(fragment, energy_MeVu), Q); };
     SetNumber(MeanCharge, "%.2f", mean);
-    SetNumber(SettingBrho, "%.4f", rigidity(fragment.GetZ() - separator.GetZmQ()));
+    if (Options().chargeStatesOn || !filled)
+        SetNumber(SettingBrho, "%.4f", rigidity(fragment.GetZ() - separator.GetZmQ()));
+    else SetText(SettingBrho, "");    // the ions have no charge but the mean one
     SetNumber(MeanBrho, "%.4f", rigidity(mean));
 }
 

@@ -321,8 +321,7 @@ int CountTunedBlocks(bool stopAtCup)
 int CountTunedBefore(const BLOCK* block)
 {
     int count = 0;
-    for (const BLOCK* b = Blocks().Stripper().GetNextEnabled(); b && b != block; b = b->GetNextEnabled())
-        count += b->IsTuned();
+    for (const BLOCK* b = block->GetPrevEnabled(); b; b = b->GetPrevEnabled()) count += b->IsTuned();
     return count;
 }
 

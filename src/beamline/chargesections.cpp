@@ -1,6 +1,8 @@
 // Charge states along the line: every tuned block opens a section in which the ions keep their charge, and up to three
 // materials change it.
 
+#include "beamline/chargesections.h"
+
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
 #include "nucdata/proj.h"
@@ -41,6 +43,21 @@ void AssignChargeStatesFromSetting()
 }
 
 // ---- materials that change the charge
+
+bool HasChargeChangerBefore(const BLOCK& block)
+{
+    for (const BLOCK* b = block.GetPrevActive(); b && !b->IsTuned(); b = b->GetPrevActive())
+        if (GivesNewCharge(*b)) return true;
+    return false;
+}
+
+int CountChargesAt(const BLOCK& block, bool behind)
+{
+    const int passed = CountTunedBefore(&block) + (behind && block.IsTuned());
+    for (const BLOCK* b = behind ? block.GetNextActive() : &block; b && !GivesNewCharge(*b); b = b->GetNextActive())
+        if (b->IsTuned()) return passed + 1;
+    return passed;
+}
 
 namespace
 {

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
+#include "beamline/chargesections.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"
@@ -61,7 +62,8 @@ namespace {
 // Goes through the sections of the line, from one tuned block to the next, and through the charges in each.
 class Combinations {
 public:
-    Combinations(Ccalc& record, RunMonitor& monitor, SectionEnergy rule, const std::function<void()>& evaluate)
+    Combinations(Ccalc& record, SectionEnergy rule, RunMonitor* monitor = nullptr,
+                 const std::function<void()>& evaluate = {})
         : record(record), monitor(monitor), rule(rule), evaluate(evaluate),
           sections(std::max(Options().chargeSectionCount, 1)), fractions(sections, 1), sources(sections, nullptr),
           distributions(sections)
@@ -70,6 +72,7 @@ public:
 
     // From the layer or block at which a section begins. False when the user stopped it.
     bool Run(int level, double energy_MeVu, BLOCK* start, double product);
+    void FollowOwnCharges(int level, double energy_MeVu, BLOCK* start);
 
 private:
     struct Section {
@@ -79,6 +82,7 @@ private:
         double behindLayer_MeVu;
     };
     std::optional<double> FindFractions(int level, double energy_MeVu, BLOCK* start, const BLOCK* next);
+    double FindEnergyBehind(const BLOCK_Optic* magnet, double arriving_MeVu, int charge) const;
     void StartAtTarget(Section& section);
     bool Cross(Section& section, BLOCK* start, const BLOCK* next);
     void Try();
@@ -88,9 +92,9 @@ private:
     }
 
     Ccalc& record;
-    RunMonitor& monitor;
+    RunMonitor* const monitor;
     const SectionEnergy rule;
-    const std::function<void()>& evaluate;
+    const std::function<void()> evaluate;
     const OptionRecord& options = Options();
     const bool isIsol = options.mechanism == Mechanism::Isol;
     // GLOBAL can follow the charges from layer to layer, where they do not reach their equilibrium.
@@ -131,7 +135,7 @@ bool Combinations::Cross(Section& section, BLOCK* start, const BLOCK* next)
         if (layer && layer->GetEntry3() > 0) {
             section.energy_MeVu = GetEnergyAfterLayer(record, section.energy_MeVu, *layer, layer->GetEntry3());
             if (!(section.energy_MeVu > 0)) return false;
-            if (!block->IsMaterialBlock() || static_cast<BLOCK_Compound*>(block)->GetUseForChargeStates()) {
+            if (GivesNewCharge(*block)) {
                 section = {section.energy_MeVu, block, layer, section.energy_MeVu};
                 if (follow) FollowThrough(*layer, section.energy_MeVu);
             }
@@ -170,6 +174,27 @@ std::optional<double> Combinations::FindFractions(int level, double energy_MeVu,
     return section.energy_MeVu;
 }
 
+// At which the next section begins.
+double Combinations::FindEnergyBehind(const BLOCK_Optic* magnet, double arriving_MeVu, int charge) const
+{
+    if (rule == SectionEnergy::Carried || !magnet || magnet->IsGasFilledSeparator()) return arriving_MeVu;
+    return EnergyFromBrho(magnet->GetBrho(), record.GetIonMass(charge), charge);
+}
+
+void Combinations::FollowOwnCharges(int level, double energy_MeVu, BLOCK* start)
+{
+    for (; level < sections && start; ++level) {
+        BLOCK_Optic* const next = FindTunedDownstream(start->GetNextEnabled(), true);
+        const std::optional<double> arriving = FindFractions(level, energy_MeVu, start, next);
+        if (!arriving) return;
+        const int charge = record.GetCharge(level);
+        if (sources[level])
+            record.PutOfBlock(*sources[level], BlockColChargeRatio, distributions[level][record.GetZ() - charge]);
+        energy_MeVu = FindEnergyBehind(next, *arriving, charge);
+        start = next;
+    }
+}
+
 bool Combinations::Run(int level, double energy_MeVu, BLOCK* start, double product)
 {
     if (level >= sections && level > 0) {
@@ -179,7 +204,7 @@ bool Combinations::Run(int level, double energy_MeVu, BLOCK* start, double produ
     BLOCK_Optic* const next = start ? FindTunedDownstream(start->GetNextEnabled(), true) : nullptr;
     const std::optional<double> arriving = FindFractions(level, energy_MeVu, start, next);
     if (!arriving) return true;
-    if (monitor.StopRequested()) return false;
+    if (monitor->StopRequested()) return false;
 
     const int Z = record.GetZ();
     const bool isBeam = record.GetFlag();
@@ -187,16 +212,13 @@ bool Combinations::Run(int level, double energy_MeVu, BLOCK* start, double produ
     const double leastProduct = isBeam ? options.BeamTotal : options.FragmentTotal;
     for (int electrons = 0; electrons < Z; ++electrons) {
         if (level == 0)
-            monitor.Report(std::min(200.0 * electrons / Z, 100.0), record.GetName(0) + " charge states transmission");
+            monitor->Report(std::min(200.0 * electrons / Z, 100.0), record.GetName(0) + " charge states transmission");
         const double fraction = distributions[level][electrons];
         if (fraction < least || product * fraction < leastProduct) continue;
         const int charge = Z - electrons;
         record.SetCharge(level, charge);
         fractions[level] = fraction;
-        double selected = *arriving;
-        if (rule == SectionEnergy::Selected && next && !next->IsGasFilledSeparator())
-            selected = EnergyFromBrho(next->GetBrho(), record.GetIonMass(charge), charge);
-        if (!Run(level + 1, selected, next, product * fraction)) return false;
+        if (!Run(level + 1, FindEnergyBehind(next, *arriving, charge), next, product * fraction)) return false;
     }
     return true;
 }
@@ -212,7 +234,46 @@ void Combinations::Try()
     evaluate();
 }
 
+struct Origin {
+    int section = 0;
+    double energy_MeVu = 0;
+    BLOCK* block = nullptr;    // null: not made
+};
+
+Origin FindOrigin(const Ccalc& record)
+{
+    OptionRecord& o = Options();
+    if (o.mechanism < MechanismSecondaryTarget) {
+        // A two-body product has the velocity of its kinematics.
+        const bool twoBody = o.mechanism == Mechanism::TwoBody;
+        const Temporarily<int> mechanism(o.mechanism, twoBody ? 0 : o.mechanism);
+        const Temporarily<int> velocity(o.velocityMethod, twoBody ? 4 : o.velocityMethod);
+        return {0, CalcFragmentEnergyRange(record, true).mean, &Blocks().Stripper()};
+    }
+
+    // Made in a material down the line: the sections before it are over.
+    const int k = o.mechanism - MechanismSecondaryTarget;
+    BLOCK* const source = FindChargeChangingBlock(k);
+    D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
+    if (!source || !product) return {};
+    product->UpdateTotal();
+    BLOCK* start = &Blocks().Stripper();
+    if (BLOCK_Optic* tuned = FindTunedUpstream(source)) start = tuned;
+    double energy = product->energy_MeVu;
+    for (BLOCK* block = source; block && block != start; block = block->GetPrevEnabled()) {
+        const Compound* const layer = LayerOf(*block);
+        if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
+    }
+    return {CountTunedBefore(source), energy, start};
+}
+
 }  // namespace
+
+void PutChargeFractions(Ccalc& record)
+{
+    const Origin origin = FindOrigin(record);
+    Combinations(record, SectionEnergy::Selected).FollowOwnCharges(origin.section, origin.energy_MeVu, origin.block);
+}
 
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics)
@@ -227,33 +288,10 @@ bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkO
 bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule,
                               const std::function<void()>& evaluate)
 {
-    OptionRecord& o = Options();
+    const Origin origin = FindOrigin(record);
+    if (!origin.block) return true;
     if (record.GetFlag()) record.SetCharge(0, Projectile().GetQ());
-    if (o.mechanism < MechanismSecondaryTarget) {
-        double energy;
-        {
-            // A two-body product has the velocity of its kinematics.
-            const bool twoBody = o.mechanism == Mechanism::TwoBody;
-            const Temporarily<int> mechanism(o.mechanism, twoBody ? 0 : o.mechanism);
-            const Temporarily<int> velocity(o.velocityMethod, twoBody ? 4 : o.velocityMethod);
-            energy = CalcFragmentEnergyRange(record, true).mean;
-        }
-        return Combinations(record, monitor, rule, evaluate).Run(0, energy, &Blocks().Stripper(), 1);
-    }
-
-    // Made in a material down the line: the sections before it are over.
-    const int k = o.mechanism - MechanismSecondaryTarget;
-    BLOCK* const source = FindChargeChangingBlock(k);
-    D2calc* const product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[k].products, record);
-    if (!source || !product) return true;
-    product->UpdateTotal();
-    record.SetAllCharges(record.GetZ() - std::min(o.ZmQ_AfterReactn, record.GetZ() - 1));
-    BLOCK* start = &Blocks().Stripper();
-    if (BLOCK_Optic* tuned = FindTunedUpstream(source)) start = tuned;
-    double energy = product->energy_MeVu;
-    for (BLOCK* block = source; block && block != start; block = block->GetPrevEnabled()) {
-        const Compound* const layer = LayerOf(*block);
-        if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
-    }
-    return Combinations(record, monitor, rule, evaluate).Run(CountTunedBefore(source), energy, start, 1);
+    if (Options().mechanism >= MechanismSecondaryTarget)
+        record.SetAllCharges(record.GetZ() - std::min(Options().ZmQ_AfterReactn, record.GetZ() - 1));
+    return Combinations(record, rule, &monitor, evaluate).Run(origin.section, origin.energy_MeVu, origin.block, 1);
 }

@@ -32,6 +32,9 @@ enum class SectionEnergy {
 bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy rule,
                               const std::function<void()>& evaluate);
 
+// Only its own combination, whatever the limits say.
+void PutChargeFractions(Ccalc& record);
+
 // Transmits and stores them. False when the user stopped it.
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics);

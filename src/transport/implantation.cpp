@@ -4,9 +4,7 @@
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "numerics/numericutilities.h"
-#include "platform/options.h"
 #include "transport/registry.h"
-#include "transport/temporarily.h"
 #include "transport/transmission.h"
 
 #include <algorithm>
@@ -84,9 +82,8 @@ Implantation CalcImplantationDepthDistribution(const BLOCK_Compound& block, cons
                                                StragglingMethod method)
 {
     Ccalc record = nucleus;
-    const Temporarily mechanism(Options().mechanism, stored ? record.GetMechanism() : Options().mechanism);
-    TransmitInOwnLine(record,
-                      {.store = !stored, .init = !stored, .keepAllRates = true, .noProductionTargets = !stored});
+    if (stored) TransmitAgain(record);
+    else TransmitInOwnLine(record, {.store = true, .keepAllRates = true, .noProductionTargets = true});
 
     Implantation result;
     if (!block.WasReached()) return result;

@@ -235,6 +235,10 @@ double CalcProduction(const Ccalc& record, double beamParticles)
 
 double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include)
 {
+    if (const int stage = record.GetMechanism() - MechanismSecondaryTarget; stage >= 0)
+        if (const BLOCK* const origin = FindChargeChangingBlock(stage);
+            block && origin != block && block->IsBefore(origin))
+            return 0;
     double rate = CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps));
     for (BLOCK* b = Blocks().First(); b; b = b->GetNextActive()) {
         if (b != block || include) rate *= record.GetOfBlock(*b, BlockColTransmission);

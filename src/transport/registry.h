@@ -66,6 +66,6 @@ double CalcOverallTransmission(const Celement& nucleus, bool estimate);
 // Nuclei that so many beam particles make in the target, or in the material where a secondary beam is made, before any
 // loss.
 double CalcProduction(const Ccalc& record, double beamParticles);
-// Rate (pps) on arrival at a block, or behind it. Never negative.
+// Rate (pps) on arrival at a block, or behind it. Never negative; 0 before the block in which the nuclei are made.
 double CalcRateAfterBlock(const Ccalc& record, const BLOCK* block, bool include = false);
 double CalcImplantationRateInBlock(const Ccalc& record, const BLOCK* block);    // of ions stopped in a material

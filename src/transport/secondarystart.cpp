@@ -53,8 +53,7 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     FillSetOfProduct(*source, *block, record);
     section = CountTunedBefore(block);
     record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
-    if (options->store && !options->init && Options().chargeStatesOn)
-        block->chargeFactor = record.GetOfBlock(*block, BlockColChargeRatio);
+    if (Options().chargeStatesOn) block->chargeFactor = record.GetOfBlock(*block, BlockColChargeRatio);
     Transmission(*block, record);
     StartSpotAndAngles(*source, *block);
     SumTargetSetMoments(*block);

@@ -22,7 +22,8 @@ struct RunMonitor;
 // How a nucleus is carried through the line.
 struct WalkOptions {
     bool store = false;    // the record keeps the results; otherwise only the blocks do, and it is put back at the end
-    bool init = true;      // results start anew and materials select charge states; else they come from the record
+    // Results start anew, with the fractions of its charges. Else the record brings them, as a calculated nucleus does.
+    bool init = true;
     bool blockStatistics = false;    // blocks keep statistics of their distributions
     bool targetOnly = false;         // ends behind the stripper
     bool keepAllRates = false;       // also those below the least rate of the options
@@ -38,7 +39,10 @@ double TransmitNucleus(Ccalc& record, const WalkOptions& options);
 // The same with the optics that its rate is calculated with: a solenoid focuses what it is set for, so behind one each
 // nucleus has a line of its own.
 double TransmitInOwnLine(Ccalc& record, const WalkOptions& options);
-// Transmits so and adds the result to the calculated nuclei. False when nothing arrives.
+// Sends a calculated nucleus down the line once more, by the mechanism, the optics and the charge fractions that made its
+// rates, so that the blocks hold its distributions.
+double TransmitAgain(const Ccalc& entry, WalkOptions options = {});
+// Transmits in its own line and adds the result to the calculated nuclei. False when nothing arrives.
 bool TransmitAndStore(Ccalc& record, WalkOptions options);
 inline bool TransmitAndStore(Ccalc& record, bool init)
 {

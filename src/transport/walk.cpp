@@ -3,14 +3,16 @@
 #include "beamline/blocks/block_delay.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/calcblock.h"
+#include "beamline/chargesections.h"
 #include "beamline/optics/lineoptics.h"
 #include "nucdata/decay/halflife.h"
 #include "nucdata/kinematics.h"
-#include "nucdata/matter/chargestates.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/chargestates.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,6 +67,14 @@ double TransmitInOwnLine(Ccalc& record, const WalkOptions& options)
     SettingFragment().Assign(setting);
     RecalculateOptics();
     return transmission;
+}
+
+double TransmitAgain(const Ccalc& entry, WalkOptions options)
+{
+    const Temporarily<int> itsMechanism(Options().mechanism, entry.GetMechanism());
+    Ccalc record = entry;
+    options.init = options.store = false;
+    return TransmitInOwnLine(record, options);
 }
 
 bool TransmitAndStore(Ccalc& record, WalkOptions options)
@@ -140,12 +150,12 @@ void Walk::Begin(Ccalc& record)
     }
     record.SetMechanism(mechanism);
     record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
+    if (options->init && Options().chargeStatesOn) PutChargeFractions(record);
     record.SetQ(record.GetCharge(0));
     spectrumOfRings = wide = HasKinematics(record);
     chargeShares.reset();
     valid = true;
     section = 0;
-    chargePrepared = false;
     secondaryTarget = nullptr;
 }
 
@@ -171,6 +181,12 @@ void Walk::CloseLineFrom(BLOCK& first, Ccalc& record)
     }
 }
 
+// That of the charge which the next section of the line selects.
+static void TakeChargeFraction(double& factor, const BLOCK& block, const Ccalc& record)
+{
+    if (Options().chargeStatesOn) factor = record.GetOfBlock(block, BlockColChargeRatio);
+}
+
 // Target and stripper. It ends in whichever of the two lets nothing pass.
 Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
 {
@@ -184,7 +200,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     const double forward = CalcAngleAfterReaction(record);
     if (!(forward > 0)) return Step::Stop;
     CalcTargetDistributions(record, true);
-    SelectChargeBehind(target, record);
+    TakeChargeFraction(target.chargeFactor, target, record);
     target.unstoppedFactor *= forward;
     if (!(Transmission(target, record) > 0)) return Step::Stop;
     if (options->blockStatistics) target.StoreDistributions(record);
@@ -195,7 +211,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     if (options->blockStatistics) stripper.ClearDistributionStats();
     CalcStripperDistributions(record);
     TransformMaterialBlock(stripper, record);
-    SelectChargeBehind(stripper, record);
+    TakeChargeFraction(stripper.chargeFactor, stripper, record);
     return Transmission(stripper, record) > 0 ? Step::Go : Step::Stop;
 }
 
@@ -208,44 +224,11 @@ bool Walk::StoreForPlot(BLOCK& block)
     return true;
 }
 
-// The charge fraction behind a material: a new one, or that of the record.
-void Walk::SelectChargeBehind(BLOCK_Compound& block, Ccalc& record)
-{
-    if (options->init)
-        chargePrepared |= PrepareChargeStateSections(block, record);
-    else if (Options().chargeStatesOn)
-        block.chargeFactor = record.GetOfBlock(block, BlockColChargeRatio);
-}
-
-// The fraction of the charge state that the next section of the line selects, behind this material. False when other
-// matter comes before the next tuned block or in it, or none does.
-bool Walk::PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record)
-{
-    block.chargeFactor = 1;
-    if (!(block.material.GetEntry3() > 0) || !Options().chargeStatesOn) return false;
-    for (BLOCK* next = block.GetNextEnabled();; next = next->GetNextEnabled()) {
-        if (!next) return false;
-        if (const Compound* layer = LayerOf(*next); layer && layer->GetEntry3() > 0) return false;
-        if (next->IsTuned()) break;
-    }
-    block.chargeFactor = FindChargeFraction(block, record);
-    return true;
-}
-
-// Of the ions behind the matter of the block.
-double Walk::FindChargeFraction(BLOCK& block, const Ccalc& record) const
-{
-    const double energy = EnergyFromMomentum(record, block.momentumOut.GetMean());
-    const int charge = record.GetCharge(std::min(section, Options().chargeSectionCount - 1));
-    CalcChargeStateDistribution(record, energy, *LayerOf(block), true);
-    const double fraction = ChargeDistribution()[record.GetZ() - charge];
-    return fraction < Options().FragmentIndivid ? 0 : fraction;
-}
-
 // Without matter in between an ion cannot arrive with another charge.
 bool Walk::ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record)
 {
-    if (!options->init || chargePrepared || record.GetCharge(section) == record.GetCharge(std::max(section - 1, 0)))
+    if (!options->init || record.GetCharge(section) == record.GetCharge(std::max(section - 1, 0)) ||
+        GivesNewCharge(block) || HasChargeChangerBefore(block))
         return false;
     for (BLOCK_Component& plane : block.planes) plane.spaceFactor = plane.angularFactor = 0;
     return true;
@@ -255,7 +238,6 @@ void Walk::AdvanceSection(Ccalc& record)
 {
     ++section;
     record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
-    chargePrepared = false;
 }
 
 // A nucleus that the beam hardly makes directly, but fragments of the beam do: the yield by secondary reactions becomes
@@ -329,8 +311,7 @@ static bool CloseWithoutField(BLOCK_Optic& block)
 Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
 {
     if (CloseWithoutField(block)) return StopAt(block, record);
-    if (!options->init && Options().chargeStatesOn)
-        block.gasFactors[1] = record.GetOfBlock(block, BlockColChargeRatio);
+    TakeChargeFraction(block.gasFactors[1], block, record);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
     const double accepted = ApplyAngularAcceptance(block);
@@ -342,10 +323,6 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
         if (!valid) return StopAt(block, record);
         TransformMaterialBlock(block, record);
         aligned = true;    // the gas has made the new spectrum
-        if (options->init && Options().chargeStatesOn) {
-            block.gasFactors[1] = FindChargeFraction(block, record);
-            chargePrepared = true;
-        }
     }
     if (ChangesChargeWithoutMatter(block, record)) return StopAt(block, record);
     return LeaveOptic(block, record, aligned, false);
@@ -402,7 +379,7 @@ Walk::Step Walk::ProcessMaterial(BLOCK_Compound& block, Ccalc& record)
     if (options->store && layer.IsProductionTarget()) BeginParentRecord(layer, record, parent);
     if (!SlowDownInMaterial(block, record)) valid = false;
     TransformMaterialBlock(block, record);
-    SelectChargeBehind(block, record);
+    TakeChargeFraction(block.chargeFactor, block, record);
     if (!(Transmission(block, record) > 0)) {
         valid = false;
         return Step::Stop;

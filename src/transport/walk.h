@@ -82,9 +82,6 @@ private:
     Step ProcessMaterial(BLOCK_Compound& block, Ccalc& record);
     void ApplyDelay(BLOCK_Delay& block, Ccalc& record);
     bool StoreForPlot(BLOCK& block);
-    void SelectChargeBehind(BLOCK_Compound& block, Ccalc& record);
-    bool PrepareChargeStateSections(BLOCK_Compound& block, Ccalc& record);
-    double FindChargeFraction(BLOCK& block, const Ccalc& record) const;
     bool ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record);
     void AdvanceSection(Ccalc& record);
     void FoldSecondaryReactions(Ccalc& record);
@@ -203,7 +200,6 @@ private:
     double breakupEnergy = 0;       // MeV/u, of the nucleus that they come from
     double energyGain = 1;          // their mean energy per nucleon over that
     int section = 0;                // of charge states
-    bool chargePrepared = false;    // a material since the last tuned block has selected the charge
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/reachedblocks.h"
+#include "transport/differentions.h"
 #include "transport/registry.h"
 
 #include <map>
@@ -15,8 +16,9 @@ std::vector<const BLOCK*> ListStoppers()
 ImplantList ListStoppedIons(const BLOCK& block)
 {
     std::map<std::pair<int, int>, double> rates;
+    DifferentIons arriving(block, false);
     for (const Ccalc& nucleus : CalculatedNuclei().nuclei)
-        if (const double rate = CalcImplantationRateInBlock(nucleus, &block); rate > 0)
+        if (const double rate = CalcImplantationRateInBlock(nucleus, &block); rate > 0 && arriving.Add(nucleus))
             rates[{nucleus.GetZ(), nucleus.GetN()}] += rate;
     ImplantList list;
     for (const auto& [nucleus, rate] : rates) list.push_back({nucleus.first, nucleus.second, rate});

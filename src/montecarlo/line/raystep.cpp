@@ -7,6 +7,7 @@
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/blocks/block_wien.h"
+#include "beamline/chargesections.h"
 #include "beamline/travellingion.h"
 #include "platform/options.h"
 #include "transport/temporarily.h"
@@ -76,6 +77,7 @@ void RayStep::PrepareMatter(const RayIon& ion)
     if (role.trackSlices > 0) effects.reactions = false;
     layer.emplace(ion.nucleus, material, effects, ion.highestEnergy_MeVu);
     if (!block->IsFaradayCup()) charges = RayCharges(ion.nucleus, *block, GetChargeMode());
+    if (role.mayStop) charges.KeepAll();    // what they leave in here does not depend on the charge that they take on
     track.reserve(2 * role.trackSlices);
 
     thickness_mgcm2 = material.GetEntry3();

@@ -37,6 +37,7 @@ public:
     const Ccalc& GetNucleus() const { return nucleus; }
     double GetProduction() const { return production_pps; }    // known after Prepare; 1 for input rays
     const BLOCK* GetLastBlock() const { return blocks[lastStep]; }
+    bool EndsInside() const { return roles[lastStep].mayStop; }    // the last block; else behind it
     const std::array<o_gate, GateCount>& GetGates() const { return gates; }
     const std::vector<BLOCK*>& GetBlocks() const { return blocks; }    // of the steps, the stripper first
 

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
+#include "beamline/chargesections.h"
 #include "beamline/travellingion.h"
 #include "montecarlo/rays/raytables.h"
 #include "nucdata/matter/chargestates.h"
@@ -15,13 +16,6 @@ ChargeMode GetChargeMode()
     if (!o.chargeStatesOn || !o.charge) return ChargeMode::Given;
     const bool followsThickness = (o.chargeModel == 3 || o.chargeModel == 4) && o.globalEquilibriumMode == 1;
     return followsThickness ? ChargeMode::NonEquilibrium : ChargeMode::Equilibrium;
-}
-
-bool HasChargeChangerBefore(const BLOCK& block)
-{
-    for (const BLOCK* b = block.GetPrevActive(); b && !b->IsTuned(); b = b->GetPrevActive())
-        if (GivesNewCharge(*b)) return true;
-    return false;
 }
 
 RayCharges::RayCharges(const Creglage& nucleus, const BLOCK& block, ChargeMode mode)

@@ -19,15 +19,13 @@ enum class ChargeMode {
 };
 ChargeMode GetChargeMode();    // by the options
 
-// A layer in use lies between the block and the tuned one before it.
-bool HasChargeChangerBefore(const BLOCK& block);
-
 // What the layer of one block does to the charge of one nucleus.
 class RayCharges {
 public:
     RayCharges() = default;    // nothing
     RayCharges(const Creglage& ion, const BLOCK& block, ChargeMode mode);
 
+    void KeepAll() { required = 0; }    // whatever the next section selects
     bool Draws() const { return material.has_value(); }
     // Behind the layer. False when the next section of the line selects another charge.
     bool Apply(Ray& ray, double path_mgcm2, RayRandom& random)

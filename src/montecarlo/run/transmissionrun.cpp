@@ -33,9 +33,12 @@ TransmissionRun::TransmissionRun(User& user, const TransPlot_component& x, const
 
 void TransmissionRun::AddMCTransPlot(const Ccalc& nucleus, int mechanism, bool inputRays)
 {
-    Nucleus& added = nuclei.emplace_back(Nucleus{std::make_unique<MC_TransPlot>(
-        nucleus, mechanism, axes[0], axes[1], fileSettings ? &*fileSettings : nullptr, inputRays)});
-    const Ccalc& own = added.record->GetNucleus();
+    auto record = std::make_unique<MC_TransPlot>(nucleus, mechanism, axes[0], axes[1],
+                                                 fileSettings ? &*fileSettings : nullptr, inputRays);
+    const Ccalc& own = record->GetNucleus();
+    if (!ions) ions.emplace(*record->GetLastBlock(), !record->EndsInside());
+    if (!ions->Add(own)) return;
+    Nucleus& added = nuclei.emplace_back(Nucleus{std::move(record)});
     const bool namesReaction = CountEnabledMechanisms() > 1 || IsAbrasionFissionEnabled();
     if (!inputRays)
         added.label = own.GetName(10 + 2 * Options().chargeStatesOn, false,

@@ -6,6 +6,7 @@
 #include "numerics/distribution/montecarloplot.h"
 #include "plotdata/countingsource.h"
 #include "plotdata/plot.h"
+#include "transport/differentions.h"
 
 class User;
 
@@ -23,6 +24,7 @@ public:
     TransmissionRun(User& user, const TransPlot_component& x, const TransPlot_component& y,
                     const s_RayFileData* rayFile = nullptr);
 
+    // Not those that differ from earlier ones only by charges that they take on behind the last block.
     void AddMCTransPlot(const Ccalc& nucleus, int mechanism, bool inputRays = false);
     // Prepares all records. False when nothing can run; the user was told why.
     bool InitMCIsotopeArray();
@@ -68,6 +70,7 @@ private:
     std::vector<std::pair<const BLOCK*, BlockKind>> line;
 
     std::vector<Nucleus> nuclei;
+    std::optional<DifferentIons> ions;        // at the end of the rays
     std::vector<int> runnable;                // the prepared ones
     std::optional<distributionRint> pick;     // among them, by their production; without it they take turns
     double production_pps = 0;                // of all

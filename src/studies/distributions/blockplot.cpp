@@ -14,6 +14,7 @@
 #include "studies/scans/lossfactors.h"
 #include "transport/area.h"
 #include "transport/captions.h"
+#include "transport/differentions.h"
 #include "transport/registry.h"
 #include "transport/settingfilter.h"
 #include "transport/temporarily.h"
@@ -114,19 +115,7 @@ struct PaneData {
     ValueRange x = {}, y = {};
     MarkerBand marker = {};
     bool showsFirst = false;    // of the nuclei
-    std::vector<std::pair<const Ccalc*, double>> counted = {};    // with their rates in pps
-
-    // Entries that part only at a later change of charge are the same ions here, and so have the same rate. A sum takes
-    // them once.
-    bool CountOnce(const Ccalc& entry, double rate_pps)
-    {
-        for (const auto& [other, its_pps] : counted)
-            if (other->IsSameNucleus(entry) && other->GetMechanism() == entry.GetMechanism() &&
-                std::abs(its_pps - rate_pps) <= 1e-9 * rate_pps)
-                return false;
-        counted.emplace_back(&entry, rate_pps);
-        return true;
-    }
+    DifferentIons ions;    // whose rates are shown
     void Add(Curve curve, const Ccalc& entry)
     {
         for (double value : curve.x) x.Include(value);
@@ -260,7 +249,10 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
     plot.maximised = kind != Kind::ChargeStates && kind != Kind::DebugDelta;
 
     std::vector<PaneData> panes;
-    for (const PaneRule& pane : rule.panes) panes.push_back({pane, FindPlane(pane, block)});
+    for (const PaneRule& pane : rule.panes) {
+        const bool behind = !gate && (pane.rate == PaneRate::Leaving || kind == Kind::ChargeStates);
+        panes.push_back({.rule = pane, .plane = FindPlane(pane, block), .ions = {gate ? *gate : block, behind}});
+    }
     SortRegistryForBlock(&block, options.plotAllIsotopes);
     const std::vector<const Ccalc*> entries = ChooseEntries();
     const bool sumsCharges = options.chargeStatesOn && options.plotChargeMode == 2;
@@ -277,7 +269,7 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
             std::optional<Curve> curve = shapes.GetShape(pane.rule, pane.plane);
             const double rate_pps = ofCharge * GetRate(entry, block, gate, pane.rule.rate);
             if (!curve || (!ofSet && !ScaleToRate(*curve, rate_pps))) continue;
-            if (sumsCharges && !pane.CountOnce(entry, rate_pps)) continue;
+            if (sumsCharges && !pane.ions.Add(entry)) continue;
             pane.Add(std::move(*curve), entry);
             pane.showsFirst |= i == 0;
         }

@@ -26,15 +26,13 @@ void BlockShapes::Carry(const Ccalc& nucleus)
 {
     record.Assign(nucleus);
     const int mechanism = record.GetMechanism();
-    const Temporarily<int> itsMechanism(Options().mechanism, mechanism);
     madeHere = mechanism >= MechanismSecondaryTarget &&
                FindChargeChangingBlock(mechanism - MechanismSecondaryTarget) == &block;
     hasKinematics = mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody;
 
     set.block = &block;
     const bool entrance = request.previous && !madeHere;
-    const bool exists =
-        HasValue(TransmitInOwnLine(record, {.init = false, .plotSet = &set, .plotAtEntrance = entrance}));
+    const bool exists = HasValue(TransmitAgain(nucleus, {.plotSet = &set, .plotAtEntrance = entrance}));
     if (!exists)
         for (BLOCK* b = Blocks().First(); b; b = b->GetNext()) b->lastWalk = BLOCK::Reach::None;
     // An ion that ends in the block has an entrance all the same.

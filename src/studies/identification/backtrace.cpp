@@ -12,7 +12,6 @@
 #include "nucdata/matter/straggling.h"
 #include "platform/options.h"
 #include "studies/identification/reconstruction.h"
-#include "transport/temporarily.h"
 #include "transport/testrayrequest.h"
 #include "transport/transmission.h"
 
@@ -76,11 +75,9 @@ void TraceArrivingIons(const DetectorTable& table, const Ccalc& nucleus,
         trace.SetCentre(ions.FindCentre());
         use(ions, trace);
     };
-    const Temporarily<int> mechanism(Options().mechanism, nucleus.GetMechanism());
-    Ccalc record = nucleus;
     distrFour endOfWalk;
     endOfWalk.block = listening;
-    TransmitInOwnLine(record, {.plotSet = &endOfWalk, .atBlock = atBlock});
+    TransmitAgain(nucleus, {.plotSet = &endOfWalk, .atBlock = atBlock});
 }
 
 BackTrace::BackTrace(const DetectorTable& table, const Ccalc& nucleus, BLOCK& last)

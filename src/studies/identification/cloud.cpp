@@ -7,6 +7,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "studies/identification/backtrace.h"
+#include "transport/differentions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
@@ -60,9 +61,11 @@ std::unique_ptr<IdentificationCloud> IdentificationCloud::Prepare(const Identifi
     // all ions, those with a gamma ray of their isomer, those with any
     std::vector<double> rates[3];
     BLOCK* const plotBlock = table.GetPlotBlock();
+    DifferentIons ions(*plotBlock, false);
     for (int i = 0; i < count; ++i) {
         const MapPeak& peak = map.peaks[i];
-        const double rate = CalcRateAfterBlock(contents.nuclei[i], plotBlock),
+        const Ccalc& nucleus = contents.nuclei[i];
+        const double rate = ions.Add(nucleus) ? CalcRateAfterBlock(nucleus, plotBlock) : 0,
                      share = peak.rate > 1e-90 ? rate / peak.rate : 0;
         rates[0].push_back(rate);
         rates[1].push_back(share * peak.isomerRate);
@@ -81,7 +84,7 @@ std::unique_ptr<IdentificationCloud> IdentificationCloud::Prepare(const Identifi
         monitor.Report(100.0 * i / count, "");
         MapPeak centre;
         bool drawn = false;
-        if (rates[0][i] > 0)
+        if (CalcRateAfterBlock(contents.nuclei[i], plotBlock) > 0)
             TraceArrivingIons(table, contents.nuclei[i], [&](const ObmenStruct& ions, BackTrace& trace) {
                 drawn = AddGroups(cloud->events, i, table, ions, trace, centre);
             });

@@ -119,7 +119,7 @@ Plot MakeEnvelopePlot(const Creglage& nucleus)
     const ExperimentGuard guard(ExperimentGuard::Results::SetAside);
     Ccalc record(nucleus);
     record.SetMechanism(Options().mechanism);
-    TransmitNucleus(record, {.blockStatistics = true});
+    TransmitInOwnLine(record, {.blockStatistics = true});
 
     const std::vector<BLOCK*> blocks = WalkLine(WalkEnd::FaradayCup);
     Stations stations;

@@ -18,9 +18,9 @@ namespace {
 
 void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator)
 {
-    Ccalc record = CalculatedNuclei()[0];
-    table.y[Rate][i] = record.Get(ColAllReactionsTotal);
-    TransmitNucleus(record, {});    // the blocks hold the distributions of the nucleus that came last
+    const Ccalc& fragment = CalculatedNuclei()[0];
+    table.y[Rate][i] = fragment.Get(ColAllReactionsTotal);
+    TransmitAgain(fragment);    // the blocks hold the distributions of the nucleus that came last
     table.y[Momentum][i] = separator.momentumOut.GetMean();
     table.y[MomentumWidth][i] = separator.momentumOut.GetSigma();
     table.y[XWidth][i] = separator.planes[0].positionIn.GetSigma();    // of the image, before the slits cut it

@@ -11,6 +11,7 @@
 #include "reactions/modelcrosssections.h"
 #include "transport/area.h"
 #include "transport/captions.h"
+#include "transport/differentions.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
@@ -47,9 +48,10 @@ bool Transmit(Ccalc& record, RunMonitor& monitor)
         RemoveCalculatedNucleus(record);
         return false;
     }
-    TransmitAndStore(record, true);
     const int entry = FindCalculatedNucleus(record, MatchKind::SameCombination, Options().mechanism);
-    if (entry >= 0) record = CalculatedNuclei()[entry];
+    if (entry < 0) return TransmitAndStore(record, true), true;    // charges so rare that they were left out
+    record = CalculatedNuclei()[entry];
+    TransmitAgain(record);
     return true;
 }
 
@@ -119,20 +121,22 @@ std::array<RateStatistics::Rates, RateStatistics::SumCount> RateStatistics::Calc
 {
     const BLOCK* block = Blocks().First();
     while (block && index-- > 0) block = block->GetNextActive();
-    const auto add = [&](Rates& sum, const Ccalc& entry) {
-        const auto counted = [](double rate_pps) { return rate_pps < LeastRate_pps ? 0 : rate_pps; };
-        sum.in_pps += counted(CalcRateAfterBlock(entry, block, false));
-        sum.out_pps += counted(CalcRateAfterBlock(entry, block, true));
-    };
-
     std::array<Rates, SumCount> sums;
-    for (Rates& sum : sums) add(sum, record);
     Rates all;
-    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
-        add(all, entry);
-        if (!entry.IsSameNucleus(record) || entry.MatchesChargeStates(record, record.GetMechanism())) continue;
-        add(sums[AllReactions], entry);
-        if (entry.GetMechanism() == record.GetMechanism()) add(sums[AllChargeStates], entry);
+    for (const bool behind : {false, true}) {
+        double Rates::*const place = behind ? &Rates::out_pps : &Rates::in_pps;
+        DifferentIons ions(*block, behind);
+        const auto add = [&](const Ccalc& entry) {
+            const double rate_pps = CalcRateAfterBlock(entry, block, behind);
+            if (rate_pps < LeastRate_pps || !ions.Add(entry)) return;
+            all.*place += rate_pps;
+            if (&entry == &record) sums[OneEntry].*place += rate_pps;
+            if (!entry.IsSameNucleus(record)) return;
+            sums[AllReactions].*place += rate_pps;
+            if (entry.GetMechanism() == record.GetMechanism()) sums[AllChargeStates].*place += rate_pps;
+        };
+        add(record);
+        for (const Ccalc& entry : CalculatedNuclei().nuclei) add(entry);
     }
     for (Rates& sum : sums)
         sum.share_percent = all.out_pps > 0 ? 100 * std::min(sum.out_pps / all.out_pps, 1.0) : NoValue;

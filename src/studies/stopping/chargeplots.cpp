@@ -41,7 +41,8 @@ struct Passage {
     Passage(const BLOCK_Compound& block, const Creglage& fragment)
     {
         Ccalc record(fragment);
-        transmitted = TransmitInOwnLine(record, {}) > 0;
+        record.SetResultsToOne();    // however rare its charges are
+        transmitted = TransmitInOwnLine(record, {.init = false}) > 0;
         if (!block.WasPassed() || !(block.momentumOut.GetMaxValue() > 0)) return;
         ConvertMomentumToEnergyDistribution(fragment, block.momentumOut, energies.emplace(0, 1, -1, "E-Distrib", "Reglage"));
         energies->NormalizeToMax();

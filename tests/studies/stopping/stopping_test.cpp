@@ -145,6 +145,17 @@ TEST_F(Stopping, FractionsOfAllChargesGiveTheMeanCharge)
     EXPECT_NE(CurvesOf(MakeChargeDistributionPlot(Blocks().Stripper(), fragment)).at(0).legend, "E-Distr.");
 }
 
+TEST_F(Stopping, TheEnergyBehindALayerIsThatOfTheIonHoweverRareItsCharge)
+{
+    OpenExample("pb208_charges.kpp");
+    const auto describe = [](int charge) {
+        Creglage platinum(78, 122);
+        platinum.SetAllCharges(charge);
+        return MakeChargeDistributionPlot(Blocks().Target(), platinum).panes.at(1).title;
+    };
+    EXPECT_EQ(describe(50), describe(76));
+}
+
 TEST_F(Stopping, AGammaPeakHoldsTheRateOfItsTable)
 {
     // 43S: 320 keV, 0.415 microseconds

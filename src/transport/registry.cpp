@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <tuple>
 
 NucleusRegistry& CalculatedNuclei()
 {
@@ -161,7 +162,7 @@ void SortCalculatedNuclei()
     std::ranges::stable_sort(CalculatedNuclei().nuclei, comesBefore);
 }
 
-void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment)
+void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView view)
 {
     if (currentIsSettingFragment) CurrentNucleus().Assign(SettingFragment());
     std::vector<Ccalc>& nuclei = CalculatedNuclei().nuclei;
@@ -169,18 +170,23 @@ void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment)
 
     struct Place {
         int group;        // 0 setting fragment, 1 current nucleus, 2 all others by rate
-        double rate;
+        double rate, arriving;
         size_t index;
+    };
+    const auto rateIn = [&](const Ccalc& entry) {
+        return view == BlockView::Stopped ? CalcImplantationRateInBlock(entry, block)
+                                          : CalcRateAfterBlock(entry, block, true);
     };
     std::vector<Place> order(nuclei.size());
     for (size_t i = 0; i < nuclei.size(); ++i) {
         const Ccalc& entry = nuclei[i];
         const bool isSetting = entry.IsSame(SettingFragment()) && entry.GetMechanism() == Options().mechanism;
         const int group = isSetting ? 0 : entry.IsSameNucleus(CurrentNucleus()) ? 1 : 2;
-        order[i] = {group, group == 2 ? CalcRateAfterBlock(entry, block, true) : 0, i};
+        order[i] = {group, 0, 0, i};
+        if (group == 2) order[i].rate = rateIn(entry), order[i].arriving = CalcRateAfterBlock(entry, block);
     }
     std::ranges::stable_sort(order, [](const Place& a, const Place& b) {
-        return a.group != b.group ? a.group < b.group : a.rate > b.rate;
+        return std::tuple(a.group, -a.rate, -a.arriving) < std::tuple(b.group, -b.rate, -b.arriving);
     });
     std::vector<Ccalc> sorted;
     sorted.reserve(nuclei.size());

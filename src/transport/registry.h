@@ -56,8 +56,11 @@ int FindIsomer(const Celement& nucleus);    // -1: there are none, -2: none of t
 
 // Descending by Z, N, charges and mechanism, as reports and documents want it.
 void SortCalculatedNuclei();
-// The setting fragment first, then the rest of the current nucleus, then all by their rate behind the block.
-void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment);
+// What a view of a block shows: the ions behind it, or those that stay inside.
+enum class BlockView { Behind, Stopped };
+// The setting fragment first, then the rest of the current nucleus, then all by their rate there. Where nothing comes
+// out, the rate on arrival decides.
+void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView view = BlockView::Behind);
 
 // Transmission of a nucleus over all its mechanisms, in percent. With estimate the abrasion-fission regions that were
 // not calculated count by their cross sections. NoValue when nothing is known.

@@ -13,8 +13,11 @@
 std::optional<Plot> MakeRangeDistributionPlot(BLOCK_Compound& block, int count, RunMonitor& monitor)
 {
     const OptionRecord& options = Options();
-    SortRegistryForBlock(&block, options.plotAllIsotopes);
-    count = std::min({count, static_cast<int>(options.nDistributions), CalculatedNuclei().GetLastIndex() + 1});
+    SortRegistryForBlock(&block, options.plotAllIsotopes, BlockView::Stopped);
+    std::vector<const Ccalc*> entries;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei)
+        if (options.plotAllIsotopes || entry.IsSameNucleus(CurrentNucleus())) entries.push_back(&entry);
+    count = std::min({count, static_cast<int>(options.nDistributions), static_cast<int>(entries.size())});
     const double thickness = block.material.GetThickness();
 
     std::vector<Curve> curves;
@@ -22,7 +25,7 @@ std::optional<Plot> MakeRangeDistributionPlot(BLOCK_Compound& block, int count, 
     for (int i = 0; i < count; ++i) {
         monitor.Report(100.0 * i / count, "");
         if (monitor.StopRequested()) return {};
-        const Ccalc& nucleus = CalculatedNuclei()[i];
+        const Ccalc& nucleus = *entries[i];
         const Implantation ions = CalcImplantationDepthDistribution(block, nucleus, true);
         const double first = ions.depths.GetLowest(), last = std::min(ions.depths.GetHighest(), thickness);
         if (!(ions.fraction > 0 && first < last)) continue;

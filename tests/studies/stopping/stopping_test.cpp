@@ -11,6 +11,9 @@
 #include "transport/implantation.h"
 #include "transport/registry.h"
 
+#include <gmock/gmock.h>
+
+#include <numeric>
 #include <random>
 
 namespace {
@@ -87,6 +90,34 @@ TEST_F(Stopping, TheAreaOfARangeCurveIsTheRateOfWhatStops)
     EXPECT_EQ(CalcImplantationDepthDistribution(stopper, Ccalc(Creglage(6, 4)), false).fraction, 0) << "10C never arrives";
     stopper.material.SetThickness(0.3, ThicknessUnit::Mm);
     EXPECT_TRUE(CurvesOf(MakeRangeDistributionPlot(stopper, 1, monitor).value()).empty()) << "all fly through";
+}
+
+TEST_F(Stopping, RangeCurvesAreThoseOfTheNucleiThatStop)
+{
+    OpenExample("ca48_identification.kpp");
+    CalcArea(Celement(20, 30), Celement(6, 6), monitor);
+    auto& detector = static_cast<BLOCK_Compound&>(*FindBlockByLabel("M3"));
+    std::vector<double> stopping_pps;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.GetOfBlock(detector, BlockColTransmission) == 0)
+            stopping_pps.push_back(CalcRateAfterBlock(entry, &detector));
+    ASSERT_GT(stopping_pps.size(), 60u);
+    std::ranges::sort(stopping_pps, std::greater());
+    const int count = 20;
+    Options().nDistributions = count;
+
+    const std::vector<Curve> curves = CurvesOf(MakeRangeDistributionPlot(detector, 100, monitor).value());
+    EXPECT_EQ(curves.size(), size_t(count));
+    double sum_pps = 0;
+    for (const Curve& curve : curves) sum_pps += Area(curve);
+    const double strongest_pps = std::accumulate(stopping_pps.begin(), stopping_pps.begin() + count, 0.0);
+    EXPECT_NEAR(sum_pps / strongest_pps, 1, 0.05);
+
+    Options().plotAllIsotopes = 0;
+    CurrentNucleus().SetBareZN(17, 27);
+    const std::vector<Curve> one = CurvesOf(MakeRangeDistributionPlot(detector, 1, monitor).value());
+    ASSERT_EQ(one.size(), 1u);
+    EXPECT_THAT(one[0].legend, testing::StartsWith("$44$Cl"));
 }
 
 TEST_F(Stopping, BehindASolenoidRangesAndRatesHaveTheSameOptics)

@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <sstream>
+
 using enum CurveMethod;
 
 static Curve CurveOf(const std::vector<cPoint>& points, const char* legend = "a")
@@ -65,6 +67,40 @@ TEST(CurveTable, KeepsNegativeValuesGapsAndSmallAbscissae)
     EXPECT_EQ(
         WriteTable(PlotOf({CurveOf({{0, NoValue}, {1, 2}}), measured}, Line), 0),
         "x1\ta\tx2\tY\tERR_Y\t\n0.000000\t-\t1.500000\t-7        \t0.5       \t\n1.000000\t2         \t-\t-\t-\t\n");
+}
+
+TEST(CurveTable, HoldsNarrowCurvesBesideWideOnes)
+{
+    // widths, from a three-hundredth of the view to one that no even grid resolves
+    for (const double narrow : {1., 0.05, 1e-6})
+        for (const Scale scale : {Scale::Linear, Scale::Log}) {
+            SCOPED_TRACE(narrow);
+            const auto bell = [](double centre, double sigma) {
+                return BellCurve(LinearGrid(centre - 7 * sigma, centre + 7 * sigma, 64), centre, sigma, 1 / sigma);
+            };
+            Plot plot = PlotOf({bell(50, 9), bell(31.4, narrow), bell(77.7, 1.3 * narrow)}, TwoPoints);
+            plot.panes[0].axes.y.SetScale(scale);
+            std::istringstream table(WriteTable(plot, 0));
+            std::string line;
+            std::getline(table, line);
+            double before[4] = {}, area[4] = {}, highest[4] = {};
+            for (int rows = 0; std::getline(table, line); ++rows) {
+                ASSERT_LT(rows, 30000);
+                std::istringstream cells(line);
+                double value[4] = {};
+                for (std::string cell; double& v : value) cells >> cell, v = std::strtod(cell.c_str(), nullptr);
+                for (int i = 1; rows > 0 && i < 4; ++i) {
+                    area[i] += (value[0] - before[0]) * (value[i] + before[i]) / 2;
+                    highest[i] = std::max(highest[i], value[i]);
+                }
+                std::copy(value, value + 4, before);
+            }
+            const double sigma[4] = {0, 9, narrow, 1.3 * narrow};
+            for (int i = 1; i < 4; ++i) {
+                EXPECT_NEAR(area[i], std::sqrt(2 * M_PI), 0.02) << i;
+                EXPECT_NEAR(highest[i] * sigma[i], 1, 0.02) << i;
+            }
+        }
 }
 
 TEST(CurveInterpolation, FollowsKnownFunctions)

@@ -45,23 +45,49 @@ static std::string WritePoints(const std::vector<const Curve*>& curves, const st
     return text;
 }
 
-// All curves at the same abscissae, across the view.
-static std::string WriteInterpolated(const std::vector<const Curve*>& curves, CurveMethod method, const PlotAxis& axis)
+// Even steps on the axis, half as wide as the narrowest one of any curve. Where these would be too many, the points of
+// all curves stand between wider ones.
+static std::vector<double> FindCommonAbscissae(const std::vector<const Curve*>& curves, const PlotAxis& axis)
 {
-    std::string text = axis.title;
+    constexpr double MostSteps = 20000;
+    double narrowest = 1.0 / std::max(curves.front()->GetCount() - 1, 1);
+    std::vector<double> points;
+    for (const Curve* curve : curves)
+        for (int i = 0; i < curve->GetCount(); ++i) {
+            const double place = axis.ToFraction(curve->x[i]);
+            if (!(place > 0 && place < 1) || !curve->HasPoint(i)) continue;
+            points.push_back(curve->x[i]);
+            for (const int k : {i - 1, i + 1})
+                if (k >= 0 && k < curve->GetCount() && curve->x[k] != curve->x[i])
+                    narrowest = std::min(narrowest, std::abs(axis.ToFraction(curve->x[k]) - place));
+        }
+    const bool tooNarrow = 2 / narrowest > MostSteps;
+    const int steps = tooNarrow ? 400 : std::max<int>(std::lround(2 / narrowest), 1);
+    std::vector<double> grid = (axis.IsLog() ? LogGrid : LinearGrid)(axis.GetLow(), axis.GetHigh(), steps);
+    if (tooNarrow) {
+        grid.insert(grid.end(), points.begin(), points.end());
+        std::ranges::sort(grid);
+        grid.erase(std::unique(grid.begin(), grid.end()), grid.end());
+    }
+    return grid;
+}
+
+// All curves at the same abscissae, across the view, as they are drawn there.
+static std::string WriteInterpolated(const std::vector<const Curve*>& curves, CurveMethod method, const PlotAxes& axes)
+{
+    std::string text = axes.x.title;
     std::vector<std::vector<CurveStretch>> stretches;
     for (const Curve* curve : curves) {
         text += '\t' + curve->legend;
-        stretches.push_back(CurveStretch::Split(*curve, method));
+        stretches.push_back(CurveStretch::Split(*curve, method, axes.y.GetScale()));
     }
     text += '\n';
     if (curves.empty()) return text;
 
-    const int steps = std::max(2 * (curves.front()->GetCount() - 1), 1);
-    const std::vector<double> grid = (axis.IsLog() ? LogGrid : LinearGrid)(axis.GetLow(), axis.GetHigh(), steps);
-    for (int i = 0; i <= steps; ++i, text += '\n') {
+    const std::vector<double> grid = FindCommonAbscissae(curves, axes.x);
+    for (size_t i = 0; i < grid.size(); ++i, text += '\n') {
         const double step = std::abs(grid[i] - grid[i > 0 ? i - 1 : 1]);
-        const double x = !axis.IsLog() && std::abs(grid[i]) < 1e-9 * step ? 0 : grid[i];
+        const double x = !axes.x.IsLog() && std::abs(grid[i]) < 1e-9 * step ? 0 : grid[i];
         text += WriteAbscissa(x, step);
         for (const std::vector<CurveStretch>& curve : stretches) {
             double value = NoValue;
@@ -83,7 +109,7 @@ static std::string WriteContent(const CurveSet& set, const TMyPlot& pane, const 
     }
     if (set.style.method == CurveMethod::Line || set.spectrum || !functions)
         return WritePoints(curves, pane.axes.x.title);
-    return WriteInterpolated(curves, set.style.method, pane.axes.x);
+    return WriteInterpolated(curves, set.style.method, pane.axes);
 }
 
 static std::string WriteComments(const Plot& plot)

@@ -25,7 +25,8 @@ struct ExcitationPoint {
 
 struct ExcitationFunction {
     Celement product;    // the nucleus that was calculated: the one asked for, but not beyond the compound nucleus
-    std::vector<ExcitationPoint> points;
+    std::vector<ExcitationPoint> points;    // by energy; closer around the peak of the product
+    int intervals = 0;                      // that were asked for
     bool stopped = false;
 };
 
@@ -35,6 +36,7 @@ ExcitationFunction CalcExcitationFunction(const C_fusion_compound& compound, con
                                           bool fissionFragment, const FusionPlotChoice& choice, int intervals,
                                           RunMonitor* monitor = nullptr);
 
-// The text of a ".kexf" file: beam energies in MeV/u and the cross sections of the product.
+// The text of a ".kexf" file: beam energies in MeV/u and the cross sections of the product. It has a line for each end of
+// an interval that was asked for, at the energies between which straight lines follow the function best.
 std::string FormatExcitationFunction(const ExcitationFunction& function, const Compound& target,
                                      const C_fusion_compound& compound, const FusionPlotChoice& choice);

@@ -1,4 +1,5 @@
 #include "nucdata/collision/csfile.h"
+#include "plotdata/drawing/interpolation.h"
 #include "reactions/epax.h"
 #include "reactions/fusion/excitationfunction.h"
 #include "reactions/modelcrosssections.h"
@@ -13,6 +14,8 @@
 #include "transport/registry.h"
 
 #include <gmock/gmock.h>
+
+#include <sstream>
 
 TEST_F(ChainPlots, SumsOverZAndAAndNHaveOneTotal)
 {
@@ -157,6 +160,46 @@ TEST_F(ChainPlots, ExcitationFunctionsAndRatesShareTheirCrossSections)
         const double ofRates = CrossSections().CrossSectionOfNucleus(c.product, -1);
         EXPECT_NEAR(function.points.at(0).product / ofRates, 1, 0.005) << c.product.GetName() << ": " << ofRates << " mb";
     }
+}
+
+TEST_F(ChainPlots, TheProposedRangeOfEnergiesShowsTheNarrowPeakOfAHeavyResidue)
+{
+    Collide(Mechanism::FusionResidue, 20, 48, 5, 82, 208);
+    const Compound& target = Blocks().Target().material;
+    const C_fusion_compound compound(Projectile(), target);
+    const Celement nobelium(102, 152);
+    const FusionPlotChoice closely{.residue = true, .low = 160, .high = 190};
+    const std::vector<ExcitationPoint> fine = CalcExcitationFunction(compound, nobelium, false, closely, 150).points;
+    const ExcitationPoint peak = std::ranges::max(fine, {}, &ExcitationPoint::product);
+
+    FusionPlotChoice choice = ProposeFusionEnergies();
+    choice.residue = true;
+    ExcitationFunction function = CalcExcitationFunction(compound, nobelium, false, choice, 32);
+    const ExcitationPoint found = std::ranges::max(function.points, {}, &ExcitationPoint::product);
+    EXPECT_NEAR(found.product / peak.product, 1, 0.03);
+    EXPECT_NEAR(found.energy, peak.energy, 1);
+
+    // As it is drawn, the residue stays below the capture.
+    const Plot plot = MakeExcitationFunctionPlot(function, choice);
+    const auto drawn = [&](int curve) {
+        return CurveStretch::Split(CurvesOf(plot).at(curve), CurveMethod::TwoPoints, Scale::Log).at(0);
+    };
+    const CurveStretch capture = drawn(1), residue = drawn(4);
+    for (const double energy : LinearGrid(150, 200, 500))
+        EXPECT_LE(residue.GetValue(energy), capture.GetValue(energy)) << energy;
+
+    // The file has its lines, and what they hold together is right.
+    std::istringstream file(FormatExcitationFunction(function, target, compound, choice));
+    std::string line;
+    std::vector<cPoint> rows;
+    while (std::getline(file, line))
+        if (double x, y; std::sscanf(line.c_str(), "%lf %lf", &x, &y) == 2) rows.push_back({x, y});
+    EXPECT_EQ(rows.size(), 33u);
+    double area = 0, expected = 0;
+    for (size_t i = 1; i < rows.size(); ++i) area += (rows[i].x - rows[i - 1].x) * (rows[i].y + rows[i - 1].y) / 2;
+    for (size_t i = 1; i < fine.size(); ++i)
+        expected += (fine[i].beam_MeVu - fine[i - 1].beam_MeVu) * (fine[i].product + fine[i - 1].product) / 2;
+    EXPECT_NEAR(area / expected, 1, 0.1);
 }
 
 TEST_F(ChainPlots, WhatIsLeftOfFusionIsNoMoreThanFusion)

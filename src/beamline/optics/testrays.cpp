@@ -219,6 +219,7 @@ private:
     BLOCK* reactionBlock = nullptr;
     TransmissionAnswers::Secondary secondary{};
     bool reacted = false;
+    double parentLow_MeVu = 0, parentHigh_MeVu = 0;    // as it arrives at the reaction
     double energyStraggling2 = 0, angularStraggling2 = 0, survival = 1;
     double lastEnergyStraggling = 0, lastAngularStraggling = 0, lastSurvival = 1;
 
@@ -283,6 +284,7 @@ bool Tracer::Run(const BLOCK* end)
         if (b == request.tofStop && bundle.GetMeanEnergy() > 0) MeasureTof(b);
         if (b == request.TKE && b->IsMaterialBlock()) MeasureTotalEnergy(b);
         MeasurePositions(b);
+        if (b == reactionBlock) parentLow_MeVu = bundle.GetLowEnergy(), parentHigh_MeVu = bundle.GetHighEnergy();
         if (b->IsMaterialBlock()) PassMaterial(b);
         if (b == request.energyBlock) ReportEnergy(b);
         if (b == reactionBlock) {
@@ -317,8 +319,7 @@ Tracer::Times Tracer::GetTimes(const BLOCK* from, const BLOCK* to) const
                                                reactionBlock, to, false);
         return {parts[2], reduced};
     };
-    const double E = secondary.primaryEnergy_MeVu, dE = secondary.primaryWidth_MeVu;
-    return {time(bundle.GetLowEnergy(), std::max(E - dE, 0.0)), time(bundle.GetHighEnergy(), E + dE)};
+    return {time(bundle.GetLowEnergy(), parentLow_MeVu), time(bundle.GetHighEnergy(), parentHigh_MeVu)};
 }
 
 RFArrival Tracer::GetArrival(const BLOCK* b) const
@@ -460,7 +461,8 @@ void Tracer::PassMaterial(const BLOCK* b)
     const double lowBehind = behind(low, t), highBehind = behind(high, t);
     const double extraSpread = std::abs(highBehind - lowBehind) / 2;
     const double extraLossSpread = mass * std::abs((high - highBehind) - (low - lowBehind)) / 2;
-    bundle.energySpread_MeVu = Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread);
+    bundle.energySpread_MeVu =
+        bundle.GetMeanEnergy() > 0 ? Quadrature(thicknessSpread, lastEnergyStraggling, extraSpread) : 0;
 
     const double evenLayer = Quadrature(mass * thicknessSpread, mass * lastEnergyStraggling, extraLossSpread,
                                         EnergyResolution(material, loss));

@@ -142,9 +142,8 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
 void BackTrace::MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray)
 {
     const auto& block = static_cast<const BLOCK_Optic&>(*stage.block);
-    if (block.GetKind() == BlockKind::Rotate) {    // as in the transmission, only quarter turns move the groups
-        const double angle_deg = static_cast<const BLOCK_Rotate&>(block).GetAngle();
-        if (std::fmod(angle_deg, 90) == 0) ray = RotateDistributionPair(ray, angle_deg, RayTurn::Back);
+    if (block.GetKind() == BlockKind::Rotate) {
+        ray = RotateDistributionPair(ray, static_cast<const BLOCK_Rotate&>(block).GetAngle(), RayTurn::Back);
         return;
     }
     if (block.GetKind() == BlockKind::Shift) {
@@ -230,6 +229,13 @@ const BackTrace::Stage& BackTrace::At(const BLOCK* block) const
     return *std::ranges::find(stages, block, &Stage::block);
 }
 
+const BackTrace::Stage& BackTrace::BehindLastMagnet(const Stage& detector) const
+{
+    const Stage* stage = &detector;
+    while (stage != &stages.back() && !stage->block->GetPrevActive()->IsTuned()) ++stage;
+    return *stage;
+}
+
 double BackTrace::GetRangeShown(double energy_MeVu) const
 {
     return rangeFactor * At(table.tke).range.GetRange(energy_MeVu);
@@ -294,9 +300,10 @@ BackTrace::Blur BackTrace::GetBlur(IdentQuantity quantity) const
             return {CalcZWidth(here.ion, beta, std::hypot(beta * betaError, betaStep), thin.loss_MeV, 0),
                     CalcZWidth(here.ion, beta, 0, thin.loss_MeV, std::hypot(loss.spread, loss.resolution))};
         }
-        case AoverQ: {    // the rigidity is known for the group, not for each of its ions
+        case AoverQ: {    // the rigidity in the last magnet is known for the group, not for each of its ions
             const double ratio = GetValue(AoverQ);
-            return {ratio * (1 - MomentumFromEnergy(here.ion, here.E1) / MomentumFromEnergy(here.ion, here.E2)),
+            const Stage& there = BehindLastMagnet(here);
+            return {ratio * (1 - MomentumFromEnergy(there.ion, there.E1) / MomentumFromEnergy(there.ion, there.E2)),
                     ratio * betaError / (1 - beta * beta)};
         }
         case Aminus2Q:

@@ -66,6 +66,7 @@ private:
         double E1 = 0, E2 = 0, position_mm[2] = {}, loss_MeV = 0, lossSpread_MeV = 0;
     };
     const Stage& At(const BLOCK* block) const;
+    const Stage& BehindLastMagnet(const Stage& detector) const;    // upstream of it
     void PrepareOptics(Stage& stage, const Ccalc& nucleus);
     static void MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray);
     void FlyBack(const Stage& stage, double& E1, double& E2);

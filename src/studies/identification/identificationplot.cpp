@@ -12,6 +12,7 @@
 #include "studies/panes/axiscalibration.h"
 #include "studies/panes/identificationpeaks.h"
 #include "transport/captions.h"
+#include "transport/registry.h"
 #include "transport/testrayrequest.h"
 
 #include <algorithm>
@@ -93,10 +94,12 @@ std::array<Spot, 2> Measure(const DetectorTable& table, const Ccalc& nucleus)
 // Times are not yet folded by the RF.
 FragmentSpot FindSpot(const DetectorTable& table, const Ccalc& nucleus)
 {
+    if (!(CalcRateAfterBlock(nucleus, table.GetPlotBlock()) > 0)) return {&nucleus, NoValue, NoValue, NoValue, NoValue};
     if (table.yQuantity == Z) {
         const TestRayRequest traced = Trace(table, nucleus);
         const Spot x = Reconstruct(traced, table.xQuantity), y = Reconstruct(traced, table.yQuantity);
-        return {&nucleus, x.mean, x.width, y.mean, y.width};
+        // Where only the fastest ions of a nucleus arrive, test rays stop on the way.
+        if (HasValue(x.mean) && HasValue(y.mean)) return {&nucleus, x.mean, x.width, y.mean, y.width};
     }
     auto [x, y] = Measure(table, nucleus);
     // Up to a second target it is the parent that flies, and only the test rays know it.

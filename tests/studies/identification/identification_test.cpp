@@ -206,6 +206,72 @@ TEST_F(Identification, AProductOfASecondTargetHasFlownHalfTheWayAsItsParent)
     EXPECT_GT(product.sigmaX, 0.5);
 }
 
+TEST_F(Identification, BehindADegraderTheParentOfASecondTargetIsSlower)
+{
+    OpenExample("ca48_wedge.kpp");
+    auto& degrader = *static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material, "", FindFirstTuned()));
+    degrader.material = Compound(13, 700, ThicknessUnit::MgCm2);
+    auto& second = *static_cast<BLOCK_Wedge*>(FindBlockByLabel("W1"));
+    second.material = Compound(4, 1000, ThicknessUnit::MgCm2);
+    second.SetProfileMode(WedgeProfile::Homogeneous);
+    second.SetProductionTarget(true);
+    ResetSecondaryProductRange();
+    PlotSettings& plots = Settings().plots;
+    plots.tofStop = plots.tke = CreateBlock(BlockKind::Material)->GetShortLabel();
+    plots.tofStart = "T1";
+    for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext())
+        for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    RecalculateOptics();
+    TuneForSettingFragment();
+    Calculate();
+    Options().mechanism = MechanismSecondaryTarget;
+    CurrentNucleus().SetBareZN(14, 24);
+    CalcNucleusTransmission(monitor);
+    Options().mechanism = Mechanism::Fragmentation;
+    const std::vector<MapPeak> peaks = Make(TKE_TOF).plot.panes[0].FindPeaks()->peaks;
+    ASSERT_EQ(peaks.size(), 2u);
+
+    const BLOCK_Optic *first = FindFirstTuned(), *next = FindTunedDownstream(first->GetNext());
+    const double gamma = 1 + peaks[1].y / (38 * U), beta = std::sqrt(1 - 1 / (gamma * gamma));
+    const double parent = first->GetLength() / BetaOf(first->GetBrho()) + next->GetLength() / BetaOf(next->GetBrho());
+    EXPECT_GT(BetaOf(first->GetBrho()), 1.05 * BetaOf(next->GetBrho()));
+    EXPECT_NEAR(peaks[1].x, (parent + (Path - first->GetLength() - next->GetLength()) / beta) / C, 1);
+}
+
+// The spread of momenta that a detector adds does not change the rigidity that the magnets before it have measured.
+TEST_F(Identification, StragglingBehindTheMagnetsLeavesTheRatioOfMassToCharge)
+{
+    CreateDefaultSetup();
+    Projectile() = Cproj(54, 70, 54, 140, 1, IntensityUnit::pnA);
+    SettingFragment().SetBareZN(50, 58);
+    ResultColumns().Rebuild();
+    RecalculateOptics();
+    TuneForSettingFragment();
+    Calculate({50, 58}, {50, 58});
+    const MapPeak ellipse = Ellipse(Z_AQ);
+    EXPECT_NEAR(Events(Z_AQ).first.Sigma() / ellipse.sigmaX, 1, 0.1);
+}
+
+// In a thick first detector some nuclei stop, and of some only the fastest ions come through.
+TEST_F(Identification, EveryPlotHasASpotForEachNucleusThatArrives)
+{
+    Material("M2").SetThickness(10, ThicknessUnit::Mm);
+    Calculate({17, 29}, {8, 10});
+    const auto arrivingAt = [](const BLOCK* block) {
+        return std::ranges::count_if(CalculatedNuclei().nuclei,
+                                     [&](const Ccalc& entry) { return CalcRateAfterBlock(entry, block) > 0; });
+    };
+    EXPECT_LT(arrivingAt(FindBlockByLabel("M3")), arrivingAt(FindBlockByLabel("M2")));
+    for (int kind = 0; kind < IdentPlotCount; ++kind) {
+        const IdentificationPlot made = Make(kind);
+        EXPECT_EQ(std::ranges::count_if(made.plot.panes[0].FindPeaks()->peaks, &MapPeak::HasPlace),
+                  arrivingAt(made.contents.table.GetPlotBlock()))
+            << IdentPlotKinds[kind].title;
+    }
+}
+
 TEST_F(Identification, TheCloudLiesOnItsEllipse)
 {
     const auto compare = [&] {
@@ -320,6 +386,24 @@ TEST_F(Identification, PositionsBeforeAndBehindEveryKindOfOptics)
         compare(across.y, across.sigmaY, Events(X_Y).second, y);
         compare(along.y, along.sigmaY, Events(X_X2).second, first);
     }
+}
+
+TEST_F(Identification, PositionsBeforeAxesTurnedByAnyAngle)
+{
+    OpenExample("ca48_wedge.kpp");
+    PlotSettings& plots = Settings().plots;
+    static_cast<BLOCK_Shift*>(CreateBlock(BlockKind::Shift))->shift = {9, 0, 2, 0, 0, 0};
+    plots.x2 = CreateBlock(BlockKind::Material)->GetShortLabel();
+    static_cast<BLOCK_Rotate*>(CreateBlock(BlockKind::Rotate))->SetAngle(30);
+    plots.x = plots.y = plots.tofStop = CreateBlock(BlockKind::Material)->GetShortLabel();
+    for (const char* detector : {"M1", "M2"}) Material(detector).SetThicknessValue(0);
+    AssignChargeSections();
+    Calculate();
+    // before the turn at -9 and -2 mm
+    const double c = std::cos(M_PI / 6), s = std::sin(M_PI / 6);
+    EXPECT_NEAR(Ellipse(X_X2).y, -9, 0.1);
+    EXPECT_NEAR(Ellipse(X_Y).x, -9 * c - 2 * s, 0.1);
+    EXPECT_NEAR(Ellipse(X_Y).y, -2 * c + 9 * s, 0.1);
 }
 
 TEST_F(Identification, InCoincidenceWithGammaRaysOnlyTheirNucleiComeAndTakeMoreBeam)

@@ -174,3 +174,12 @@ double TwoBodyVelocityRatio(double energy, const Celement& projectile, const Cel
     const double thetaCm = angle == 0 ? 0 : reaction.ConvertAngle(std::abs(angle), 0, false);
     return BetaFromEnergy(reaction.LabEnergy(thetaCm, 0)) / beta;
 }
+
+double TwoBodyVelocityRatio(double energy, const Celement& projectile, const Celement& target, const Celement& fragment,
+                            double angle)
+{
+    Celement residue;
+    const bool exists = GetResidue(projectile, target, fragment, residue) && residue.GetA() > 0;
+    return TwoBodyVelocityRatio(energy, projectile, target, exists ? fragment : projectile, exists ? residue : target,
+                                angle);
+}

@@ -32,3 +32,6 @@ double RamiVelocityRatio(const Celement& fragment, double energy_MeVu);
 double MorrisseyVelocityRatio(const Celement& projectile, const Celement& fragment, double energy_MeVu);
 double TwoBodyVelocityRatio(double energy_MeVu, const Celement& projectile, const Celement& target,
                             const Celement& fragment, const Celement& residue, double angle_deg);
+// With what is left of projectile and target, such as a neutron. Where that is nothing, it is elastic scattering.
+double TwoBodyVelocityRatio(double energy_MeVu, const Celement& projectile, const Celement& target,
+                            const Celement& fragment, double angle_deg);

@@ -75,12 +75,7 @@ TwoBodyComparison::TwoBodyComparison() : angle_deg(MradToDeg(BeamAxisOffset()[1]
 {
     const Cproj& beam = Projectile();
     const Celement target = TargetMaterial().GetIngredient(0);
-    const Celement& fragment = SettingFragment();
-    const int Z = beam.GetZ() + target.GetZ() - fragment.GetZ(), N = beam.GetN() + target.GetN() - fragment.GetN();
-    if (Z >= 1 && Z <= MaxZ && N >= 0 && N <= MaxN)
-        ratio = TwoBodyVelocityRatio(beam.energy_MeVu, beam, target, fragment, Celement(Z, N), angle_deg);
-    else
-        ratio = TwoBodyVelocityRatio(beam.energy_MeVu, beam, target, beam, target, angle_deg);
+    ratio = TwoBodyVelocityRatio(beam.energy_MeVu, beam, target, SettingFragment(), angle_deg);
     centreOfMassRatio = beam.GetNuclearMass() / (beam.GetNuclearMass() + TargetMaterial().GetIngredientMass(0));
 }
 

@@ -27,16 +27,6 @@ constexpr char YTitle[] = "Velocities relation";
 double GetBeamAngle_deg() { return BeamAxisOffset()[1] * 0.001 * 180 / std::numbers::pi; }
 Celement GetTargetNucleus() { return Celement(TargetMaterial()); }
 
-// Without a partner that could exist it is elastic scattering.
-double CalcTwoBodyRatio(const Celement& fragment, double energy_MeVu)
-{
-    const Celement beam = Projectile(), target = GetTargetNucleus();
-    const int Z = beam.GetZ() + target.GetZ() - fragment.GetZ(), N = beam.GetN() + target.GetN() - fragment.GetN();
-    const bool exists = Z >= 1 && Z <= 130 && N >= 0 && N <= 200;
-    return TwoBodyVelocityRatio(energy_MeVu, beam, target, exists ? fragment : beam, exists ? Celement(Z, N) : target,
-                                GetBeamAngle_deg());
-}
-
 double OrGap(double ratio, double offset = 0) { return ratio > 0 && std::isfinite(ratio) ? ratio + offset : NoValue; }
 
 std::array<double, ModelCount> CalcRatios(const Celement& fragment, double energy_MeVu)
@@ -49,7 +39,9 @@ std::array<double, ModelCount> CalcRatios(const Celement& fragment, double energ
         return by(RamiVelocity);
     };
     const ConvolutionResult convolution = GetConvolutionResult(fragment, energy_MeVu);
-    return {by(BorrelVelocity), byRami(0), byRami(1), CalcTwoBodyRatio(fragment, energy_MeVu), convolution.peakRatio,
+    const double twoBody =
+        TwoBodyVelocityRatio(energy_MeVu, Projectile(), GetTargetNucleus(), fragment, GetBeamAngle_deg());
+    return {by(BorrelVelocity), byRami(0), byRami(1), twoBody, convolution.peakRatio,
             convolution.meanRatio, by(MorrisseyVelocity)};
 }
 

@@ -103,4 +103,19 @@ TEST_F(MatterPlots, VelocitiesAlongAChainAndAgainstTheEnergy)
     EXPECT_EQ(SavedText(), before);
 }
 
+TEST_F(MatterPlots, ANeutronIsAPartnerInATwoBodyReaction)
+{
+    // p(7Li,7Be)n at 0 degrees, by the conservation of energy and momentum; nuclear masses in MeV
+    OpenExample("li7_two_body.kpp");
+    const double lithium = 6533.83, proton = 938.27, beryllium = 6534.18, neutron = 939.57;
+    const double E = lithium + 7.016 * Projectile().energy_MeVu, p = std::sqrt(E * E - lithium * lithium);
+    const double whole = E + proton, cm = std::sqrt(whole * whole - p * p), heavy = beryllium + neutron;
+    const double inCm = std::sqrt((cm * cm - heavy * heavy) * (cm * cm - std::pow(beryllium - neutron, 2))) / (2 * cm);
+    const double energyInCm = std::hypot(inCm, beryllium);
+    const double beta = (inCm + p / whole * energyInCm) / (energyInCm + p / whole * inCm);
+    const Plot plot = MakeVelocityPlot({Axis::Z, Axis::A}, 4);
+    EXPECT_NEAR(ValueAt(CurvesOf(plot, 0)[3], 7.02), beta / (p / E), 2e-4);
+    EXPECT_LT(beta / (p / E), 0.99);
+}
+
 }  // namespace

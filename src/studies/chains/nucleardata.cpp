@@ -218,3 +218,18 @@ Plot MakeFissionHalfLifePlot(const DataPlotChoice& chosen)
         plot.lines[2] = std::string("Fission Barrier model : ") + FissionBarrierModelNames[Options().FissionBarrierMode];
     return plot;
 }
+
+Plot MakeFissionBarrierPlot(const DataPlotChoice& chosen)
+{
+    ChainPlot chains{.choice = chosen.choice, .range = chosen.range, .unboundToo = true, .title = "Fission barrier",
+                     .valueTitle = "Fission barrier, MeV", .unit = "MeV", .margins = {.above = 5, .notNegative = true}};
+    for (const std::string& name : ListDataSets(DataKind::FissionBarriers)) {
+        const int model = static_cast<int>(chains.quantities.size());
+        chains.quantities.push_back({name, [=](const Celement& nucleus) {
+            return HasFissionBarrier(nucleus, model) ? FissionBarrierOf(nucleus, 0, -1, model) : NoValue;
+        }});
+    }
+    Plot plot = MakeDataSetPlot(chains, chosen.sets);
+    plot.lines[1] += Format(";     factor: %.3g", Options().FissionBarrierFactor);
+    return plot;
+}

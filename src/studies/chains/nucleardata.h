@@ -20,6 +20,7 @@ Plot MakePropertyPlot(int property, const DataPlotChoice& chosen);    // Propert
 Plot MakeHalfLifePlot(const DataPlotChoice& chosen);
 Plot MakeAlphaHalfLifePlot(const DataPlotChoice& chosen);
 Plot MakeFissionHalfLifePlot(const DataPlotChoice& chosen);
+Plot MakeFissionBarrierPlot(const DataPlotChoice& chosen);    // of nuclei that don't turn; with the factor of the options
 
 ChainPlot DescribeHalfLives(const DataPlotChoice& chosen);    // with all sources of the chosen list
 

@@ -14,6 +14,7 @@
 #include "nucdata/kinematics.h"
 #include "platform/files.h"
 #include "platform/mechanismset.h"
+#include "plots/choice/plotcs2dbdlg.h"
 #include "plots/window/graph.h"
 #include "windows/lists/listshowwindow.h"
 
@@ -47,6 +48,18 @@ struct MechanismDialogs : ModelSetup {
         return std::ranges::count_if(owner.children(), [](QObject* child) { return dynamic_cast<W*>(child); });
     }
 };
+
+TEST_F(MechanismDialogs, FissionBarriersCoverTheChart)
+{
+    CurrentNucleus().SetBareZN(92, 146);
+    TFissionBarrierDlg dialog(host, CurrentNucleus());
+    NextDialog<TPlotCS2DB_Dlg>([](TPlotCS2DB_Dlg& choice) {
+        EXPECT_TRUE(choice.Control(TPlotCS2DB_Dlg::Extrapolate)->isHidden());
+        Press(choice, Dialog::Ok);
+    });
+    Press(dialog, TFissionBarrierDlg::PlotMap);
+    EXPECT_EQ(CountWindows<TGraph>(dialog), 1);
+}
 
 TEST_F(MechanismDialogs, CancelPutsBackWhateverWasTypedOrClicked)
 {

@@ -1,5 +1,6 @@
 #include "studies/chains/nucleardata.h"
 
+#include "nucdata/decay/fissionbarrier.h"
 #include "nucdata/tables/nuclearproperties.h"
 #include "studies/chains/chainsetup.h"
 #include "studies/chains/facilityrates.h"
@@ -49,6 +50,25 @@ TEST_F(ChainPlots, AllDataSetsShareOneChain)
         EXPECT_EQ(curve.yError.empty(), curve.legend.starts_with("Calculation"));
     }
     EXPECT_EQ(plot.lines[0] + plot.lines[1], "<All methods>Z=20");
+}
+
+TEST_F(ChainPlots, FissionBarriersAreThoseThatWereMeasured)
+{
+    Options().FissionBarrierFactor = 1;
+    const DataPlotChoice chart{{Axis::Z, Axis::N, true}, {80, 100}, {.firstSet = 4}};
+    const CellMap map = MapOf(MakeFissionBarrierPlot(chart));
+    // inner or outer barrier, whichever is higher: Nuclear Data Sheets 110 (2009) 3107
+    const struct { int Z, N; double barrier_MeV; } measured[] = {{90, 142, 6.7}, {92, 146, 6.3}, {94, 146, 6.05}};
+    for (const auto& [Z, N, barrier_MeV] : measured) EXPECT_NEAR(ValueAt(map, Z, N), barrier_MeV, 0.1) << Z;
+    EXPECT_GT(ValueAt(map, 82, 126), 20) << "a closed shell";
+
+    // Where a model knows no barrier there is none in the plot, and a difference is that of both models.
+    const DataPlotChoice potassium{{Axis::Z, Axis::A}, {19, 19}, {.firstSet = 7}},
+        calcium{{Axis::N, Axis::Z}, {22, 22}, {.difference = true, .firstSet = 1, .secondSet = 0}};
+    EXPECT_EQ(CurvesOf(MakeFissionBarrierPlot(potassium)).size(), 7u);
+    const Curve difference = CurvesOf(MakeFissionBarrierPlot(calcium)).at(0);
+    EXPECT_EQ(ValueAt(difference, 18), NoValue) << "Barfit begins at potassium";
+    EXPECT_NEAR(ValueAt(difference, 20), FissionBarrier(42, 20, 0, -1, 1) - FissionBarrier(42, 20, 0, -1, 0), 1e-9);
 }
 
 TEST_F(ChainPlots, TheSpreadOfADifferenceCountsTheNucleiShown)

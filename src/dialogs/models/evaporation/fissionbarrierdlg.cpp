@@ -6,6 +6,10 @@
 #include "nucdata/targetmaterial.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "plots/choice/plotcs2dbdlg.h"
+#include "plots/showplot.h"
+#include "studies/chains/nucleardata.h"
+#include "ui/windowtools.h"
 
 TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
     : ModelDialog(13, host, nucleus, "Fission barrier", ChartButton::None, Derived())
@@ -28,10 +32,20 @@ TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
                             {{Formula("B<sub>f</sub> = factor × B<sub>macroscopic</sub> − "
                                       "shell energy of the ground state")},
                              {"Factor", LiveNumber(Factor, Positive, "%.3f", factor)},
-                             {"Fission barrier", Heading(Label(Barrier))}});
+                             {"Fission barrier", Heading(Label(Barrier))},
+                             {Gap(), ActionButton(PlotMap, "Plot", "plot2d", [this] { CmPlotMap(); })}});
     Require([&factor] { return factor > 0 && factor <= 100; });
     Arrange({{NucleusBox(), result}, {Group("Models", rows)}}, {});
     ShowNucleus();
+    LetWindowsOutlive(this);
+}
+
+void TFissionBarrierDlg::CmPlotMap()
+{
+    DataPlotChoice chosen;
+    chosen.sets.extrapolateOffered = false;
+    if (TPlotCS2DB_Dlg(Here(), DataKind::FissionBarriers, chosen.choice, chosen.range, chosen.sets).exec())
+        ShowPlot(Here(), MakeFissionBarrierPlot(chosen));
 }
 
 void TFissionBarrierDlg::Recalculate()

@@ -7,13 +7,14 @@
 class TFissionBarrierDlg : public ModelDialog<TCNSDlg> {
 public:
     enum {
-        Factor = 1745, Barrier,
+        Factor = 1745, Barrier, PlotMap,
         Model = 1750, ModelBarrier = 1760    // + BarrierModel
     };
 
     TFissionBarrierDlg(Host host, Celement& nucleus);
 
 private:
+    void CmPlotMap();
     void Recalculate() override;
     void OnNucleusValid() override { Recalculate(); }
     void OnNucleusInvalid() override { Recalculate(); }

@@ -1,6 +1,8 @@
 #include "dialogs/models/crosssections/csdlg.h"
 #include "dialogs/models/crosssections/csfiledlg.h"
 #include "dialogs/models/crosssections/difcsfiledlg.h"
+#include "dialogs/models/kinematics/fisdlgplotdlg.h"
+#include "beamline/blocks/block_compound.h"
 #include "beamline/setuprevision.h"
 #include "evaporation/abrasionablation.h"
 #include "evaporation/fissioncompare.h"
@@ -234,6 +236,31 @@ TEST_F(UserCrossSectionDialogs, TheTableFollowsAnotherDocument)
     EXPECT_TRUE(dialog.Text(T::Collision).starts_with("86Kr"));
 }
 
+// A converter that knows its own partners slows the ions in them, not in the target of the experiment.
+TEST_F(UserCrossSectionDialogs, TheIonsAreSlowedInTheTargetThatTheReactionNames)
+{
+    using F = TFisDlgPlotDlg;
+    Blocks().Target().material = Compound(4, 50, ThicknessUnit::MgCm2);
+    const struct { Celement hit, residue; const char* target; } cases[] = {
+        {{4, 5}, {4, 5}, "9Be (50 mg/cm2)"}, {{6, 6}, {6, 6}, "12C (50 mg/cm2)"}};
+    for (const auto& c : cases) {
+        const Celement calcium(20, 28);
+        Dif dialog(host, ReactionCinematiqueDistribution(20, calcium, c.hit, calcium, c.residue, 0, 0, 0, 0, false));
+        user.names = {Write("flat.txt", "20 1\n90 1\n")};
+        Press(dialog, Dif::Load);
+        NextDialog<F>([&](F& settings) {
+            Press(settings, F::FinalFragment);
+            Press(settings, F::ThickTarget);
+            EXPECT_EQ(Trim(settings.Text(F::TargetText)), c.target);
+            Press(settings, F::Ok);
+        });
+        Press(dialog, Dif::Kinematics2D);
+        const std::vector<TGraph*> windows = WindowsOf<TGraph>(dialog);
+        ASSERT_EQ(windows.size(), 1u);
+        EXPECT_EQ(windows[0]->GetPlot().lines[1].find(c.hit.GetSymbol()), strlen("Target: "));
+    }
+}
+
 TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
 {
     SetReaction(8, 18, 10, 1, 2);
@@ -250,7 +277,7 @@ TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
         Type(dialog, Dif::Excitation, "1.5");
         Press(dialog, Dif::DifferentialPlots);
         Press(dialog, Dif::KinematicsPlots);
-        NextDialog<Dialog>([](Dialog& settings) { Press(settings, Dialog::Ok); });
+        NextDialog<TFisDlgPlotDlg>([](TFisDlgPlotDlg& settings) { Press(settings, Dialog::Ok); });
         Press(dialog, Dif::Kinematics2D);
         EXPECT_EQ(WindowsOf<TGraph>(dialog).size(), 3u);
         Press(dialog, Dialog::Ok);

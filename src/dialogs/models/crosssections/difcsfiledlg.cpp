@@ -161,11 +161,23 @@ void T_DifCSFileDlg::CmKinematicsPlots()
     if (PrepareReaction()) PlotReactionKinematics(Here(), kinematics);
 }
 
+// The target of the experiment where it holds the nucleus that is hit, otherwise as much of that nucleus.
+static Compound MakeTargetOf(const Celement& nucleus)
+{
+    const Compound& target = TargetMaterial();
+    for (int i = 0; i < Compound::MaxIngredients; ++i)
+        if (target.IsIngredientUsed(i) && target.GetIngredient(i).IsSameNucleus(nucleus)) return target;
+    Compound layer(nucleus.GetZ(), target.GetEntry3(), ThicknessUnit::MgCm2);
+    layer.SetIngredientMass(0, nucleus.GetA());
+    return layer;
+}
+
 void T_DifCSFileDlg::CmKinematics2D()
 {
     if (!PrepareReaction()) return;
+    const Compound target = MakeTargetOf(kinematics.b);
     FragmentPlotSettings().settingEnergy_MeVu = kinematics.beamEnergy;
     RunFragmentPlot(Here(), kinematics,
-                    {.target = &TargetMaterial(), .perTheta = data.GetThetaDistribution(),
+                    {.target = &target, .perTheta = data.GetThetaDistribution(),
                      .fileName = data.GetFileName()});
 }

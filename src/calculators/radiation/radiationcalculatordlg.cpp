@@ -15,6 +15,7 @@
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "reactions/residues/residueplots.h"
+#include "studies/scans/lossfactors.h"
 #include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
@@ -194,6 +195,16 @@ void TRadiationCalculatorDlg::CalcDetectorRates()
     Invalidate();
 }
 
+// Of nuclei that don't reach the end of the optics nothing is kept.
+std::string TRadiationCalculatorDlg::TellMissing() const
+{
+    const std::vector<const BLOCK*> blocks = ListStoppers();
+    const size_t chosen = Chosen(Detectors);
+    const BLOCK* const lastOptical = FindLastOpticalInUse();
+    const bool complete = chosen >= blocks.size() || LaterOfTwoBlocks(blocks[chosen], lastOptical) == blocks[chosen];
+    return complete ? "" : "Optics follow behind this block: nuclei of\nwhich all ions stop here are missing.";
+}
+
 void TRadiationCalculatorDlg::CmCalculate()
 {
     results.reset();
@@ -257,7 +268,10 @@ void TRadiationCalculatorDlg::ShowSource()
     SetText(FileCount, Format("N of isotopes = %zu", fileIons.size()));
     SetText(DetectorCount, Format("N of isotopes = %zu", detector.size()));
     SetText(TotalRate, Format("%.3e", GetTotalRate(mode == ImplantMode::ListFile ? file : detector)));
-    SetText(LeftOut, TellOutsiders(mode == ImplantMode::ListFile ? fileOutsiders : detectorOutsiders));
+    std::string leftOut = TellOutsiders(mode == ImplantMode::ListFile ? fileOutsiders : detectorOutsiders);
+    if (const std::string missing = mode == ImplantMode::Detector ? TellMissing() : ""; !missing.empty())
+        leftOut += (leftOut.empty() ? "" : "\n") + missing;
+    SetText(LeftOut, leftOut);
 }
 
 void TRadiationCalculatorDlg::ShowResults()

@@ -32,6 +32,7 @@ private:
     void ReadList();
     void FillDetectorList();
     void CalcDetectorRates();
+    std::string TellMissing() const;    // of the chosen detector
     void CmCalculate();
     void ShowResultsText();
 

@@ -90,7 +90,10 @@ TEST_F(RadiationCalculator, DetectorAndTheListSavedFromIt)
 
     D d(host, SettingFragment());
     Press(d, D::FromDetector);
-    Pick(d, D::Detectors, 1);    // behind the wedge
+    Pick(d, D::Detectors, 0);
+    EXPECT_THAT(d.Text(D::LeftOut), testing::HasSubstr("missing")) << "the wedge stands before two dipoles";
+    Pick(d, D::Detectors, 1);
+    EXPECT_EQ(d.Text(D::LeftOut), "");
     EXPECT_EQ(d.Text(D::Detectors), "Stopper");
     EXPECT_NEAR(d.Number(D::TotalRate) / stopped, 1, 0.005);
     Press(d, D::Calculate);

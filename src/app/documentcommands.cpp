@@ -187,7 +187,8 @@ void DocumentCommands::OfferRecalculation(int version)
         const bool fromMaterials = std::any_of(nuclei.begin(), nuclei.end(), [](const Ccalc& nucleus) {
             return nucleus.GetMechanism() >= MechanismSecondaryTarget;
         });
-        if (fromMaterials
+        // Nuclei that were read make nothing in a production target behind the first one.
+        if ((fromMaterials || FindChargeChangingBlock(0))
             && user.Show(Box::YesNo,
                          "This file contains fragments\nproduced in materials(wedges).\nThey won't be plotted until\n"
                          "new transmission calculations\nare performed.\n",

@@ -549,6 +549,24 @@ TEST_F(Shell, ADocumentGivesItsRateWhateverWasOpenBefore)
     }
 }
 
+TEST_F(Shell, StoredNucleiOfALineWithASecondTargetAreOfferedForCalculation)
+{
+    DocumentCommands& documents = window->GetDocuments();
+    ASSERT_TRUE(documents.LoadDocument(SourceFolder() + "examples/ca48_wedge_production.kpp"));
+    CurrentNucleus().Assign(SettingFragment());
+    commands.Run(CalculateNucleus);
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u) << "a parent, and no product of the wedge";
+    const std::string file = home + "files/parents.kpp";
+    user.names = {file};
+    Choose(SaveAs);
+    user.heard.clear();
+    user.answers = {Answer::Yes};
+    ASSERT_TRUE(documents.LoadDocument(file));
+    ASSERT_EQ(user.heard.size(), 1u);
+    EXPECT_NE(user.heard[0].find("Clear all calculations???"), std::string::npos);
+    EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
+}
+
 // A residue has at most the velocity of the centre of mass, and loses some of it in target and gas.
 TEST_F(Shell, AFusionResidueFliesHomeAsABeamOfItsOwnEnergy)
 {

@@ -6,6 +6,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/showplot.h"
+#include "transport/area.h"
 #include "transport/implantation.h"
 #include "ui/attention.h"
 #include "ui/windowtools.h"
@@ -23,6 +24,8 @@ TRangeOptimDlg::TRangeOptimDlg(Host host)
             {DefaultAction(Calculate, calculate, "plot", [this] { CmCalculate(); }), QuitButton(),
              Action(Help, "Help", "help", [this] { user.OpenPage(ManualPage("6_1/kova++_6.pdf#page=38")); })});
     Enable(Straggling, false);
+    // The rates have the gain by secondary reactions in the target, also when nothing was calculated since the start.
+    PrepareSecondaryReactions(SettingFragment(), SettingFragment(), *user.Watch("Secondary reactions"));
     FindBlocks();
 }
 

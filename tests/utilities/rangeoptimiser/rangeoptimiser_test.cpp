@@ -1,6 +1,8 @@
 #include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
 #include "savedtext.h"
+#include "transport/area.h"
+#include "transport/registry.h"
 #include "utilities/rangeoptimiser/rangeoptimdlg.h"
 #include "utilities/tooltest.h"
 
@@ -46,6 +48,20 @@ TEST_F(GasCell, BestThicknessAndBestAngleAreTheBackwardOnes)
         const double angle = PeakOf(CurvesOf(*Scan1D(line, settings, monitor))[0]);
         EXPECT_NEAR(normal / std::cos(DegToRad(angle)), PeakOf(curves[0]), halfWidth / 2) << unit;
     }
+}
+
+TEST_F(GasCell, RatesHaveTheGainBySecondaryReactionsInTheTarget)
+{
+    const auto shown = [this] { return D(host).Number(D::Intensity); };
+    Options().SecondaryReactions = 0;
+    const double primary_pps = shown();
+    Options().SecondaryReactions = 1;
+    const double all_pps = shown();
+    EXPECT_GT(all_pps, 1.01 * primary_pps);
+    ClearCalculatedNuclei();
+    CurrentNucleus() = SettingFragment();
+    CalcNucleusAllMechanisms(monitor);
+    EXPECT_NEAR(all_pps / CalcRateAfterBlock(CalculatedNuclei()[0], line.degrader), 1, 0.01);
 }
 
 TEST_F(GasCell, AScanFromAThinDegraderKeepsItsDefect)

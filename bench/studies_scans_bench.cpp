@@ -1,6 +1,7 @@
 #include "mixedline.h"
 #include "studies/optics/opticsfit.h"
 #include "studies/scans/batchrun.h"
+#include "studies/scans/brhoscan.h"
 #include "studies/scans/optimumtarget.h"
 #include "studies/scans/targetwedge.h"
 #include "transport/area.h"
@@ -33,6 +34,23 @@ static void BatchOverAllProducts(benchmark::State& state)
     for (auto _ : state) benchmark::DoNotOptimize(RunBatch({1, 0, 22, 30}, monitor, {}));
 }
 BENCHMARK(BatchOverAllProducts)->Unit(benchmark::kMillisecond);
+
+// The same on a line with detectors, and a scan of its rigidity.
+static void BatchBeforeDetectors(benchmark::State& state)
+{
+    OpenExample("ca48_identification.kpp");
+    RunMonitorThatNeverStops monitor;
+    for (auto _ : state) benchmark::DoNotOptimize(RunBatch({10, 10, 20, 28}, monitor, {}));
+}
+BENCHMARK(BatchBeforeDetectors)->Unit(benchmark::kMillisecond);
+
+static void BrhoScanBeforeDetectors(benchmark::State& state)
+{
+    OpenExample("ca48_identification.kpp");
+    RunMonitorThatNeverStops monitor;
+    for (auto _ : state) benchmark::DoNotOptimize(ScanBrho(SettingFragment(), {3, 5}, monitor));
+}
+BENCHMARK(BrhoScanBeforeDetectors)->Unit(benchmark::kMillisecond);
 
 static void FitOfSixQuadrupoles(benchmark::State& state)
 {

@@ -21,7 +21,7 @@ void SetupChecks::Run(User& user)
     HoldAngles(user);
     FollowBeamAndTarget(user);
 
-    if (Mechanism::IsAbrasionFission(Options().mechanism) && !AbrasionFissionRegions().CheckBeamState(true))
+    if (IsAbrasionFissionEnabled() && !AbrasionFissionRegions().CheckBeamState(true))
         user.Show(Box::Note,
                   "AF exctiation energy regions have been changed due to modifications in the beam-target combination.",
                   "Check AF settings");

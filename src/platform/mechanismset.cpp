@@ -41,6 +41,14 @@ int CountEnabledMechanisms()
     return count;
 }
 
+std::vector<int> ListEnabledMechanisms()
+{
+    std::vector<int> codes;
+    for (int code = Fragmentation; code <= Isol; ++code)
+        if (IsMechanismEnabled(code)) codes.push_back(code);
+    return codes;
+}
+
 void EnableAbrasionFission(bool enabled)
 {
     for (int code = AbrasionFissionLow; code <= AbrasionFissionHigh; ++code) {

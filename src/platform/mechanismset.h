@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 // The production mechanisms that take part in the rates beside the main one: a bit for each code in
 // Options().MechanismMask. Codes count modulo 32. EnsureMainMechanismEnabled stands with the options.
@@ -11,6 +12,7 @@ void DisableMechanism(unsigned code);
 bool IsMechanismEnabled(unsigned code);
 bool IsAbrasionFissionEnabled();    // any of its three regions
 int CountEnabledMechanisms();       // abrasion-fission counts once
+std::vector<int> ListEnabledMechanisms();    // with each region of abrasion-fission
 
 // Abrasion-fission with the regions that the option HML_show asks for, or with none.
 void EnableAbrasionFission(bool enabled);

@@ -36,30 +36,6 @@ bool CalcPrimaryBeam(RunMonitor& monitor)
     return CalcByMechanism(Mechanism::Fragmentation, monitor);
 }
 
-bool CalcCurrentNucleus(RunMonitor& monitor)
-{
-    Creglage& nucleus = CurrentNucleus();
-    const int main = Options().mechanism;
-    if (nucleus.IsBeam()) {
-        if (!CalcPrimaryBeam(monitor)) return false;
-        if (main == Mechanism::Fragmentation) return true;
-    }
-    for (int i = Mechanism::Fragmentation; i <= Mechanism::Isol; ++i) {
-        if (!IsMechanismEnabled(i)) continue;
-        // The calculation of one abrasion-fission region takes the others with it.
-        if (Mechanism::IsAbrasionFission(main) && Mechanism::IsAbrasionFission(i) && i != main) continue;
-        if (!CalcByMechanism(i, monitor)) return false;
-    }
-    const int productionTargets = std::min(GetChargeChangeIndex(nullptr) - 1, 3);
-    for (int t = 0; t < productionTargets; ++t) {
-        D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
-        if (!product || product->SumRate() == 0) continue;
-        nucleus.SetFlag(false);
-        if (!CalcByMechanism(MechanismSecondaryTarget + t, monitor)) return false;
-    }
-    return true;
-}
-
 // The table holds nuclei that exist and are lighter than the beam.
 bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
 {
@@ -86,6 +62,29 @@ struct ShareMonitor : RunMonitor {
 
 }    // namespace
 
+bool CalcPreparedNucleus(RunMonitor& monitor)
+{
+    Creglage& nucleus = CurrentNucleus();
+    const int main = Options().mechanism;
+    if (nucleus.IsBeam()) {
+        if (!CalcPrimaryBeam(monitor)) return false;
+        if (main == Mechanism::Fragmentation) return true;
+    }
+    for (const int i : ListEnabledMechanisms()) {
+        // The calculation of one abrasion-fission region takes the others with it.
+        if (Mechanism::IsAbrasionFission(main) && Mechanism::IsAbrasionFission(i) && i != main) continue;
+        if (!CalcByMechanism(i, monitor)) return false;
+    }
+    const int productionTargets = std::min(GetChargeChangeIndex(nullptr) - 1, 3);
+    for (int t = 0; t < productionTargets; ++t) {
+        D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
+        if (!product || product->SumRate() == 0) continue;
+        nucleus.SetFlag(false);
+        if (!CalcByMechanism(MechanismSecondaryTarget + t, monitor)) return false;
+    }
+    return true;
+}
+
 bool AreSecondaryReactionsPossible()
 {
     const int mechanism = Options().mechanism;
@@ -107,7 +106,7 @@ bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMoni
 bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks)
 {
     const Celement nucleus = CurrentNucleus();
-    return PrepareSecondaryReactions(nucleus, nucleus, monitor, hooks) && CalcCurrentNucleus(monitor);
+    return PrepareSecondaryReactions(nucleus, nucleus, monitor, hooks) && CalcPreparedNucleus(monitor);
 }
 
 AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks)
@@ -135,7 +134,7 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
             if (GetIsotopeCodeZN(Z, N) < 1) continue;
             share.Report(0, nucleus.GetName());
             // Stopped half way, a nucleus is done again when the user goes on.
-            while (!CalcCurrentNucleus(share))
+            while (!CalcPreparedNucleus(share))
                 if (hooks.confirmStop()) return AreaEnding::Stopped;
             ++share.done;
         }

@@ -28,6 +28,9 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
 // The current nucleus. False when it was stopped; nothing of it is kept then.
 bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks = {});
 
+// The same where the secondary reactions are known already: at the points of a scan.
+bool CalcPreparedNucleus(RunMonitor& monitor);
+
 // Secondary reactions in the target are calculated once for all nuclei of an area, where the options and the mechanism
 // ask for them. The two above do it themselves. False when the user refused or stopped it.
 bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor,

@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocksnapshot.h"
 #include "beamline/optics/lineoptics.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/user.h"
 #include "transport/chargestates.h"
@@ -21,6 +22,19 @@ struct Gauge : RunMonitor {
 
     std::unique_ptr<RunMonitor> shown;
 };
+
+// pps, of this combination of charges, whose fractions the record holds.
+double CalcRateByAllMechanisms(const Ccalc& combination)
+{
+    double sum = 0;
+    for (const int mechanism : ListEnabledMechanisms()) {
+        const Temporarily<int> other(Options().mechanism, mechanism);
+        Ccalc record = combination;
+        if (TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0)
+            sum += record.Get(ColRate);
+    }
+    return sum;
+}
 
 }  // namespace
 
@@ -48,10 +62,9 @@ double OptimizeChargeStates(User* user, Creglage& fragment)
             SettingFragment().Assign(record);
             AssignChargeStatesFromSetting();
             if (TuneForSettingFragment() != 1) return;
-            const bool arrives =
-                TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0;
-            if (!arrives || record.Get(ColRate) <= bestRate) return;
-            bestRate = record.Get(ColRate);
+            const double rate = CalcRateByAllMechanisms(record);
+            if (rate <= bestRate) return;
+            bestRate = rate;
             // Nothing is chosen behind a Faraday cup.
             for (int section = 0; section < std::max(CountTunedBlocks(true), 1); ++section)
                 best.SetCharge(section, record.GetCharge(section));

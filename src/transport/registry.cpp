@@ -93,6 +93,34 @@ int FindCalculatedElement(const Celement& nucleus)
     return found == nuclei.end() ? -1 : static_cast<int>(found - nuclei.begin());
 }
 
+const Ccalc* FindMainEntry(const Creglage& setting)
+{
+    int entry = FindCalculatedNucleus(setting, MatchKind::SameCombination, Options().mechanism);
+    if (entry < 0) entry = FindCalculatedNucleus(setting, MatchKind::HighestRate);
+    return entry < 0 ? nullptr : &CalculatedNuclei()[entry];
+}
+
+static bool IsMainReaction(int mechanism)
+{
+    const int main = Options().mechanism;
+    return mechanism == main || (Mechanism::IsAbrasionFission(mechanism) && Mechanism::IsAbrasionFission(main));
+}
+
+RateSum SumRates(const Creglage& setting, RateOf which)
+{
+    const bool anyCharge = which == RateOf::Nucleus || !Options().chargeStatesOn;
+    RateSum sum;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) {
+        const int mechanism = entry.GetMechanism();
+        if (!(anyCharge ? entry.IsSameNucleus(setting) : entry.MatchesChargeStates(setting, mechanism))) continue;
+        if (which == RateOf::MainReaction && !IsMainReaction(mechanism)) continue;
+        sum.total_pps += entry.Get(ColRate);
+        sum.primary_pps +=
+            entry.Get(ColRate) / std::max(entry.GetOfBlock(Blocks().Target(), BlockColSecondaryReactions), 1.0);
+    }
+    return sum;
+}
+
 int FindCalculatedVariant(const Creglage& probe, MatchKind kind, int mechanism)
 {
     if (kind != MatchKind::SameSetting && kind != MatchKind::SameMechanism) return -1;

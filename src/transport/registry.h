@@ -41,6 +41,21 @@ int RemoveCalculatedNucleus(const Celement& nucleus);    // how many; the last e
 // Index of the first match, -1 when there is none.
 int FindCalculatedNucleus(const Creglage& probe, MatchKind kind, int mechanism = 0);
 int FindCalculatedElement(const Celement& nucleus);
+// The entry that stands for a nucleus: the one with these charges by the main mechanism, or else the strongest.
+// Null: nothing of the nucleus arrives.
+const Ccalc* FindMainEntry(const Creglage& setting);
+
+// The rate of a nucleus over several of its entries.
+enum class RateOf {
+    MainReaction,    // with the charges of the setting; the regions of abrasion-fission are one reaction
+    AllReactions,    // with these charges
+    Nucleus          // with any
+};
+struct RateSum {
+    double total_pps = 0;
+    double primary_pps = 0;    // without the gain by secondary reactions in the target
+};
+RateSum SumRates(const Creglage& setting, RateOf which);
 // The first entry of the nucleus with another setting or mechanism.
 int FindCalculatedVariant(const Creglage& probe, MatchKind kind, int mechanism = 0);
 int CountCalculatedNuclei(const Creglage& probe, MatchKind kind, int mechanism = 0);    // -1 for an empty registry

@@ -6,6 +6,7 @@
 #include "experiment/changes.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/collision/fusioncompound.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "scripteduser.h"
 
@@ -62,6 +63,31 @@ TEST_F(Checks, StripperTiltsWithTheTargetWhenTheyAreHeldTogether)
     EXPECT_EQ(stripper.GetAngle(), 30);
     EXPECT_EQ(user.heard,
               std::vector<std::string>{"Angle of stripper has been changed! | See menu 'Options->Preferences'"});
+}
+
+// The regions that a calculation found are lost with the beam, whether fission is the main reaction or a further one.
+TEST_F(Checks, TellsThatTheRegionsOfFissionStartedAnew)
+{
+    Projectile() = Cproj(92, 146, 92, 200, 1, IntensityUnit::pnA);
+    for (const int mechanism : {Mechanism::AbrasionFissionLow, Mechanism::Fragmentation}) {
+        Options().mechanism = mechanism;
+        ResetMechanismMask();
+        EnableAbrasionFission(true);
+        for (const double energy_MeVu : {200., 230., 230.}) {
+            Projectile().energy_MeVu = energy_MeVu;
+            checks.Run(user);
+            if (energy_MeVu == 200) user.heard.clear();
+        }
+        EXPECT_EQ(user.heard, std::vector<std::string>{"AF exctiation energy regions have been changed due to "
+                                                       "modifications in the beam-target combination. | Check AF "
+                                                       "settings"})
+            << mechanism;
+    }
+    EnableAbrasionFission(false);
+    user.heard.clear();
+    Projectile().energy_MeVu = 300;
+    checks.Run(user);
+    EXPECT_TRUE(user.heard.empty());
 }
 
 TEST_F(Checks, TellsOfALineWithoutFiniteDispersion)

@@ -36,13 +36,25 @@ bool PeakMap::IsShown(const MapPeak& peak) const
     return peak.enabled && peak.HasPlace() && HasValue(peak.value) && peak.value >= colours.GetZMin();
 }
 
+std::vector<PeakMap::Ring> PeakMap::ListRings() const
+{
+    constexpr double fall[] = {1, 2, 10, 100};
+    std::vector<Ring> list;
+    for (auto peak = peaks.rbegin(); peak != peaks.rend(); ++peak)    // of equal ones the first is on top
+        for (int sigmas = std::clamp(rings, 1, 4); sigmas >= 1 && IsShown(*peak); --sigmas)
+            list.push_back({&*peak, sigmas, peak->value / fall[sigmas - 1]});
+    std::ranges::stable_sort(list, {}, &Ring::value);
+    return list;
+}
+
 int PeakMap::FindPeak(double x, double y) const
 {
-    const auto hit = std::ranges::find_if(peaks, [&](const MapPeak& peak) {
-        return std::abs(x - peak.x) <= rings * peak.sigmaX && std::abs(y - peak.y) <= rings * peak.sigmaY &&
-               IsShown(peak);
+    const std::vector<Ring> shown = ListRings();
+    const auto hit = std::find_if(shown.rbegin(), shown.rend(), [&](const Ring& ring) {
+        return std::abs(x - ring.peak->x) <= ring.sigmas * ring.peak->sigmaX &&
+               std::abs(y - ring.peak->y) <= ring.sigmas * ring.peak->sigmaY;
     });
-    return hit == peaks.end() ? -1 : static_cast<int>(hit - peaks.begin());
+    return hit == shown.rend() ? -1 : static_cast<int>(hit->peak - peaks.data());
 }
 
 void PeakMap::SwapAxes()

@@ -32,7 +32,14 @@ public:
 
     void SelectPeakValue(PeakValue which);
     bool IsShown(const MapPeak& peak) const;    // enabled, placed, and on the colour scale
-    int FindPeak(double x, double y) const;     // the first shown one whose rings reach there; -1 for none
+    // Rings are painted in this order: the strongest is on top, however many entries a nucleus has.
+    struct Ring {
+        const MapPeak* peak;
+        int sigmas;
+        double value;    // that its colour stands for
+    };
+    std::vector<Ring> ListRings() const;
+    int FindPeak(double x, double y) const;    // the one on top there; -1 for none
 
     void ToggleColour() { colours.colour = !colours.colour; }
     void ToggleLogScale(PlotAxes&) {}

@@ -66,18 +66,16 @@ static void PaintPeakLabels(QPainter& painter, const PeakMap& map, const PlotAxe
 
 static void PaintRings(QPainter& painter, const PeakMap& map, const PlotAxes& axes, const PaneLayout& layout)
 {
-    constexpr double fall[] = {1, 2, 10, 100};
     const std::vector<double> levels = map.colours.GetLevels();
-    for (const MapPeak& peak : map.peaks)
-        for (int ring = std::clamp(map.rings, 1, 4); ring >= 1 && map.IsShown(peak); --ring) {
-            const int level = FindLevel(levels, peak.value / fall[ring - 1]);
-            const QRectF place = layout.ToRect(axes, peak.x, ring * peak.sigmaX, peak.y, ring * peak.sigmaY);
-            if (level < 0 || !place.adjusted(-1, -1, 1, 1).intersects(layout.frame)) continue;
-            const QColor colour = ToColor(map.colours.GetColour(level));
-            painter.setPen(QPen(colour, 1));
-            painter.setBrush(map.filled ? QBrush(colour) : Qt::NoBrush);
-            painter.drawEllipse(QRectF(place.topLeft(), place.size().expandedTo({0.5, 0.5})));
-        }
+    for (const auto& [peak, sigmas, value] : map.ListRings()) {
+        const int level = FindLevel(levels, value);
+        const QRectF place = layout.ToRect(axes, peak->x, sigmas * peak->sigmaX, peak->y, sigmas * peak->sigmaY);
+        if (level < 0 || !place.adjusted(-1, -1, 1, 1).intersects(layout.frame)) continue;
+        const QColor colour = ToColor(map.colours.GetColour(level));
+        painter.setPen(QPen(colour, 1));
+        painter.setBrush(map.filled ? QBrush(colour) : Qt::NoBrush);
+        painter.drawEllipse(QRectF(place.topLeft(), place.size().expandedTo({0.5, 0.5})));
+    }
 }
 
 void PaintContent(QPainter& painter, const PeakMap& map, const TMyPlot& pane, const PaneLayout& layout)

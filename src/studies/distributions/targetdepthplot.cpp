@@ -8,16 +8,25 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "plotdata/samplecurve.h"
+#include "reactions/mechanismnames.h"
 #include "reactions/secondaryreactions.h"
 
 #include <algorithm>
 
 namespace {
 
+// Abrasion-fission is followed in one region of excitation energies, which makes only a part of a fragment.
+std::string NameRegion(const char* before)
+{
+    const int mechanism = Options().mechanism;
+    return Mechanism::IsAbrasionFission(mechanism) ? std::string(before) + ReactionMechanismNames[mechanism] : "";
+}
+
 std::string DescribeReaction(const Celement& fragment)
 {
     return Format("%s + %s -> %s   (NPsec=%d)", Projectile().GetTitle().c_str(), TargetMaterial().GetTitle(3).c_str(),
-                  fragment.GetName(10).c_str(), Options().NPsecondary_reactions);
+                  fragment.GetName(10).c_str(), Options().NPsecondary_reactions) +
+           NameRegion("   ");
 }
 
 TMyPlot& AddDepthPane(Plot& plot, PanePlace place, const std::vector<distribution>& outputs, const char* yTitle,
@@ -110,8 +119,9 @@ std::string ListContributions(std::vector<Ccross> parents, const Celement& fragm
 {
     std::ranges::stable_sort(parents, std::greater(), &Ccross::value);
     std::string text = Format(
-        "! Parent nuclei of %s from %s + %s\n! nucleus     Z    N   probability per beam particle\n",
-        Trim(fragment.GetName()).c_str(), Projectile().GetTitle(1).c_str(), TargetMaterial().GetTitle(2).c_str());
+        "! Parent nuclei of %s from %s + %s%s\n! nucleus     Z    N   probability per beam particle\n",
+        Trim(fragment.GetName()).c_str(), Projectile().GetTitle(1).c_str(), TargetMaterial().GetTitle(2).c_str(),
+        NameRegion(", ").c_str());
     for (const Ccross& parent : parents)
         AppendFormat(text, "%9s  %4d %4d   %.3e%s\n", parent.nucleus.GetName().c_str(), parent.nucleus.GetZ(),
                      parent.nucleus.GetN(), parent.value, parent.nucleus.IsBeam() ? "   beam" : "");

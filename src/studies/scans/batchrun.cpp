@@ -26,16 +26,17 @@ std::string MakeHead()
            "mg/cm2,,,,pps,pps,pps,mb,%,%,%,%,%,%,%,%,coef,MeV/u,MeV/u\n";
 }
 
-// Of the setting fragment; its entry is among the calculated nuclei, or it has none.
+// Of the setting fragment. Where nothing of it arrives with its own charges by the main mechanism, the line is that of
+// its strongest entry, and names the charges of that.
 std::string MakeLine()
 {
     const Creglage& fragment = SettingFragment();
+    const Ccalc* const entry = FindMainEntry(fragment);
     std::string line = Format("%.3e,%d,%d,%s,", Blocks().Target().GetThickness(), fragment.GetA(), fragment.GetZ(),
-                              fragment.GetName(4).c_str());
-    const int entry = FindCalculatedNucleus(fragment, MatchKind::SameCombination, Options().mechanism);
-    if (entry < 0) return line + "kv=-1\n";
+                              (entry ? *entry : fragment).GetName(4).c_str());
+    if (!entry) return line + "kv=-1\n";
 
-    const Ccalc& record = CalculatedNuclei()[entry];
+    const Ccalc& record = *entry;
     const LossFactors f = MultiplyLossFactors(record, Blocks().First(), FindLastTunedInUse());
     AppendFormat(line, "%.3e, %.3e, %.3e, %.3e, %.3f, ", record.Get(ColRate), record.Get(ColAllReactionsTotal),
                  record.Get(ColReactionTotal), record.Get(ColCrossSectionTarget),

@@ -39,11 +39,7 @@ bool TransmitAt(BLOCK_Optic& block, double brho_Tm, RunMonitor& monitor)
     return TransmitSettingFragment(monitor);
 }
 
-double GetRateOfSetting()
-{
-    const int entry = FindCalculatedNucleus(SettingFragment(), MatchKind::SameSetting);
-    return entry < 0 ? 0 : CalculatedNuclei()[entry].Get(ColRate);
-}
+double GetRateOfSetting() { return SumRates(SettingFragment(), RateOf::AllReactions).total_pps; }
 
 bool AddsPrimaryBeam(const BrhoScanSettings& s)
 {
@@ -123,12 +119,11 @@ BrhoScan ScanBrho(const Creglage& fragment, const BrhoScanSettings& settings, Ru
     scan.stopped = !PrepareSecondaryReactions(fragment, fragment, monitor) ||
                    !ForEachPoint(monitor, table.GetCount(), [&](int i, RunMonitor& inner) {
         if (scanned && !TransmitAt(*scanned, table.x[i], inner)) return false;
-        const NucleusRegistry& results = CalculatedNuclei();
         const double own_pps = GetRateOfSetting();
-        const double all_pps = results.nuclei.empty() ? 0 : results[0].Get(ColAllReactionsTotal);
+        const double all_pps = SumRates(SettingFragment(), RateOf::Nucleus).total_pps;
         if (scanned && settings.background) {
             if (!TransmitBackground(settings, inner)) return false;
-            table.y[Background][i] = results.rateSum;
+            table.y[Background][i] = CalculatedNuclei().rateSum;
         }
         table.y[Setting][i] = own_pps;
         table.y[All][i] = all_pps;

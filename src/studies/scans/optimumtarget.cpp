@@ -6,6 +6,7 @@
 #include "beamline/optics/lineoptics.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/matter/chargestates.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/user.h"
 #include "plotdata/grid.h"
@@ -36,11 +37,11 @@ public:
     ~FrozenFissionYields()
     {
         if (frozen) SetRecalculation(true);
-        FollowTarget();
+        Forget();
     }
     void FollowTarget() const
     {
-        if (!wanted && mechanism == Mechanism::CoulombFission) FissionYieldModels(mechanism).yields.reset();
+        if (!wanted) Forget();
     }
     void Freeze()
     {
@@ -48,17 +49,17 @@ public:
     }
 
 private:
-    void SetRecalculation(bool on) const
+    static void Forget()    // those of abrasion-fission depend on the beam alone
     {
-        for (int other = Mechanism::CoulombFission; other <= Mechanism::AbrasionFissionHigh; ++other) {
-            const bool regions = Mechanism::IsAbrasionFission(other) && Mechanism::IsAbrasionFission(mechanism);
-            if (other != mechanism && !regions) continue;
-            CachedFission& model = FissionYieldModels(other);
-            model.settings.SetRecalcFlag(on);
-            if (on && !regions) model.yields.reset();
-        }
+        if (IsMechanismEnabled(Mechanism::CoulombFission))
+            FissionYieldModels(Mechanism::CoulombFission).yields.reset();
     }
-    const int mechanism = Options().mechanism;
+    static void SetRecalculation(bool on)
+    {
+        for (const int mechanism : ListEnabledMechanisms())
+            if (mechanism == Mechanism::CoulombFission || Mechanism::IsAbrasionFission(mechanism))
+                FissionYieldModels(mechanism).settings.SetRecalcFlag(on);
+    }
     bool wanted, frozen = false;
 };
 
@@ -153,48 +154,44 @@ private:
             if (!TransmitSettingFragment(inner)) return false;
             yields.Freeze();
         }
-        const bool arrives = !CalculatedNuclei().nuclei.empty();
-        tooThick |= arrives && 100 * GetUnstoppedBehindStripper(CalculatedNuclei()[0]) < LeastUnstopped_percent;
+        const Ccalc* const entry = FindMainEntry(SettingFragment());
+        tooThick |= entry && 100 * GetUnstoppedBehindStripper(*entry) < LeastUnstopped_percent;
 
         for (std::vector<double>& quantity : table.y) quantity[i] = 0;
         if (tooThick) return true;
-        if (arrives) ReadPoint(i);
+        if (entry) ReadPoint(i, *entry);
         table.y[FirstBrho][i] = GetFirstTunedSetting();
         table.y[LastBrho][i] = lastTuned ? lastTuned->GetBrho() : 0;
         return true;
     }
 
-    void ReadPoint(int i)
+    void ReadPoint(int i, const Ccalc& record)
     {
         const auto put = [&](int quantity, double value) { table.y[quantity][i] = value; };
-        const NucleusRegistry& results = CalculatedNuclei();
-        const int own = FindCalculatedNucleus(SettingFragment(), MatchKind::SameCombination, Options().mechanism);
-        const Ccalc &first = results[0], &record = results[std::max(own, 0)];
-        put(Energy, first.Get(ColEnergyAfterTarget));
-        put(EnergySpread, first.Get(ColEnergyDeviation));
-        put(CrossSection, first.Get(ColCrossSectionTarget));
+        put(Energy, record.Get(ColEnergyAfterTarget));
+        put(EnergySpread, record.Get(ColEnergyDeviation));
+        if (record.GetMechanism() == Options().mechanism) put(CrossSection, record.Get(ColCrossSectionTarget));
 
         // The strongest charge state has a share that falls as their distribution widens.
         double share = 1;
         if (settings.choice.chargeSearch) {
             double width = 0;
-            CalcMeanChargeAndWidth(SettingFragment(), first.Get(ColEnergyAfterTarget), target, width);
+            CalcMeanChargeAndWidth(SettingFragment(), record.Get(ColEnergyAfterTarget), target, width);
             share = 1 / std::max(width, 0.5);
         }
-        const double own_pps = own < 0 ? 0 : share * record.Get(ColRate),
-                     all_pps = share * first.Get(ColAllReactionsTotal);
+        const RateSum own = SumRates(SettingFragment(), RateOf::MainReaction),
+                      all = SumRates(SettingFragment(), RateOf::Nucleus);
         const LossFactors toMagnets = MultiplyLossFactors(record, Blocks().First(), lastTuned);
         const LossFactors toEnd = MultiplyLossFactors(record, Blocks().First(), FindLastOpticalInUse());
         const double gain = secondary ? toMagnets.secondaryReactions : 1;
-        if (secondary) put(SettingSecondary, own_pps), put(AllSecondary, all_pps);
-        if (!scan.noPrimaryCrossSection)
-            put(Setting, own_pps / std::max(gain, 1.0)), put(All, all_pps / std::max(gain, 1.0));
+        if (secondary) put(SettingSecondary, share * own.total_pps), put(AllSecondary, share * all.total_pps);
+        if (!scan.noPrimaryCrossSection) put(Setting, share * own.primary_pps), put(All, share * all.primary_pps);
 
         put(XAngle, 100 * toMagnets.xAngle);
         put(YAngle, 100 * toMagnets.yAngle);
         put(XSpace, 100 * toEnd.xSpace);
         put(YSpace, 100 * toEnd.ySpace);
-        put(Dead, 100 * GetUnstoppedBehindStripper(first));
+        put(Dead, 100 * GetUnstoppedBehindStripper(record));
         put(React, 100 * toMagnets.unreacted);
         put(Second, 100 * gain);
     }
@@ -241,6 +238,8 @@ private:
         int& searched = scan.searched = std::clamp(Options().optimalTargetMode, 0, 3);
         if (!secondary) searched %= 2;
         else if (searched < OptimumTarget::SettingSecondary && !(table.GetMax(searched) > 0)) searched += 2;
+        // Of some fragments nothing arrives with the charges set, or by the main reaction.
+        if (searched % 2 == 0 && !(table.GetMax(searched) > 0)) ++searched;
         scan.optimum = table.FindOptimum(searched);
         if (HasValue(scan.optimum) && !Options().optimalTargetSmoothing) ResolveNarrowPeak();
 

@@ -1,4 +1,5 @@
 #include "beamline/blocks/block_optic.h"
+#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "studies/scans/optimumtarget.h"
@@ -14,7 +15,7 @@ struct ShownRates {
         const OptimalTargetChoice& choice = scan.settings.choice;
         chargeStates = Options().chargeStatesOn && !choice.chargeSearch;
         if (!choice.secondaryReactions) shown[SettingSecondary] = shown[AllSecondary] = false;
-        if (!chargeStates && !Mechanism::IsAbrasionFission(Options().mechanism)) {
+        if (!chargeStates && !Mechanism::IsAbrasionFission(Options().mechanism) && CountEnabledMechanisms() < 2) {
             shown[All] = shown[AllSecondary] = false;
             chosen -= chosen % 2;
         }

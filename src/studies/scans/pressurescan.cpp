@@ -8,6 +8,7 @@
 #include "transport/area.h"
 #include "transport/captions.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 #include "transport/transmission.h"
 
 #include <algorithm>
@@ -16,11 +17,10 @@ using enum PressureScan::Quantity;
 
 namespace {
 
-void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator)
+void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator, const Ccalc& record)
 {
-    const Ccalc& fragment = CalculatedNuclei()[0];
-    table.y[Rate][i] = fragment.Get(ColAllReactionsTotal);
-    TransmitAgain(fragment);    // the blocks hold the distributions of the nucleus that came last
+    table.y[Rate][i] = record.Get(ColAllReactionsTotal);
+    TransmitAgain(record);    // the blocks hold the distributions of the nucleus that came last
     table.y[Momentum][i] = separator.momentumOut.GetMean();
     table.y[MomentumWidth][i] = separator.momentumOut.GetSigma();
     table.y[XWidth][i] = separator.planes[0].positionIn.GetSigma();    // of the image, before the slits cut it
@@ -86,10 +86,10 @@ PressureScan ScanGasPressure(const Creglage& fragment, BLOCK_GFS& separator, con
         separator.SetPressure(table.x[i]);
         RetuneTunedBlocks(&separator);
         if (!TransmitSettingFragment(inner)) return false;
-        const bool arrives = !CalculatedNuclei().nuclei.empty();
-        if (arrives) ReadPoint(table, i, separator);
-        stoppedInGas = found && !arrives;
-        found |= arrives;
+        const Ccalc* const entry = FindMainEntry(SettingFragment());
+        if (entry) ReadPoint(table, i, separator, *entry);
+        stoppedInGas = found && !entry;
+        found |= entry != nullptr;
         return true;
     });
     scan.plot = MakePlot(table, separator);

@@ -7,6 +7,7 @@
 #include "platform/options.h"
 #include "platform/remainingtime.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/area.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
@@ -62,7 +63,7 @@ bool TransmitSettingFragment(RunMonitor& monitor)
 {
     ClearCalculatedNuclei();
     CurrentNucleus() = SettingFragment();
-    return CalcNucleusTransmission(monitor) && !AblationRangeSettings().escapeRequested;
+    return CalcPreparedNucleus(monitor) && !AblationRangeSettings().escapeRequested;
 }
 
 void TuneAround(BLOCK_Optic& kept)

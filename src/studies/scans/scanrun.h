@@ -42,7 +42,8 @@ void UseAsSettingFragment(const Creglage& fragment);
 // false.
 bool ForEachPoint(RunMonitor& monitor, int count, const std::function<bool(int point, RunMonitor& inner)>& calculate);
 
-// Afterwards the calculated nuclei are the entries of the setting fragment alone. False when it was stopped.
+// By all mechanisms that are switched on. Afterwards the calculated nuclei are the entries of the setting fragment
+// alone. False when it was stopped.
 bool TransmitSettingFragment(RunMonitor& monitor);
 
 // Tunes the line to the setting fragment from this block on in both directions; the block keeps its setting.

@@ -5,11 +5,14 @@
 #include "experiment/experimentguard.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/thicknessinunit.h"
+#include "platform/mechanismset.h"
+#include "platform/options.h"
 #include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "plotdata/grid.h"
 #include "transport/captions.h"
 #include "transport/implantation.h"
+#include "transport/temporarily.h"
 #include "transport/transmission.h"
 
 #include <algorithm>
@@ -39,9 +42,23 @@ std::vector<BLOCK*> ListTunedBlocks(const GasCellLine& line)
     return tuned;
 }
 
-static Implantation CarryFragmentTo(const BLOCK_Compound& block)
+struct FragmentRates {
+    double arriving_pps = 0;                     // at a block
+    double entering_pps = 0, stopped_pps = 0;    // behind its slits
+};
+
+// The setting fragment, by all mechanisms that are switched on.
+static FragmentRates CarryFragmentTo(const BLOCK_Compound& block)
 {
-    return CalcImplantationDepthDistribution(block, Ccalc(SettingFragment()), false);
+    FragmentRates sum;
+    for (const int mechanism : ListEnabledMechanisms()) {
+        const Temporarily<int> other(Options().mechanism, mechanism);
+        const Implantation found = CalcImplantationDepthDistribution(block, Ccalc(SettingFragment()), false);
+        sum.arriving_pps += found.arriving_pps;
+        sum.entering_pps += found.entering_pps;
+        sum.stopped_pps += found.fraction * found.entering_pps;
+    }
+    return sum;
 }
 
 DegraderFigures CalcDegraderFigures(const GasCellLine& line)
@@ -111,9 +128,9 @@ std::optional<Plot> Scan1D(const GasCellLine& line, const RangeOptimSettings& se
     for (int i = 0; i <= settings.steps; ++i) {
         if (!progress.GoOn(i)) return {};
         SetScanPoint(line, settings, original, inside.GetBinX(i));
-        const Implantation found = CarryFragmentTo(*line.stopper);    // what its slits take is stopped before it
-        inside.SetValueAt(i, found.fraction * found.entering_pps);
-        behind.SetValueAt(i, (1 - found.fraction) * found.entering_pps);
+        const FragmentRates found = CarryFragmentTo(*line.stopper);    // what its slits take is stopped before it
+        inside.SetValueAt(i, found.stopped_pps);
+        behind.SetValueAt(i, found.entering_pps - found.stopped_pps);
         before.SetValueAt(i, atDegrader_pps - found.entering_pps);
         entering.SetValueAt(i, found.entering_pps);
     }
@@ -154,8 +171,7 @@ std::optional<Plot> Scan2D(const GasCellLine& line, const RangeOptimSettings& se
         for (const double angle_mrad : LinearGrid(y.low, y.high, settings.wedgeSteps)) {
             if (!progress.GoOn(std::ssize(cells))) return {};
             line.wedge->SetAngle(angle_mrad);
-            const Implantation found = CarryFragmentTo(*line.stopper);
-            cells.push_back({point, halfX, angle_mrad, halfY, found.fraction * found.entering_pps});
+            cells.push_back({point, halfX, angle_mrad, halfY, CarryFragmentTo(*line.stopper).stopped_pps});
         }
     }
 

@@ -310,4 +310,15 @@ TEST_F(BlockPlots, ThinTargetGivesCrossSectionTimesAtoms)
     EXPECT_THAT(plots->contributions, testing::ContainsRegex("particle\n +48Ca[^\n]*beam\n")) << "the largest first";
 }
 
+// One region of abrasion-fission makes only a part of a fragment, so plots and file name it.
+TEST_F(BlockPlots, OutputOfATargetNamesTheRegionOfFission)
+{
+    OpenExample("u238_fission.kpp");
+    Options().mechanism = Mechanism::AbrasionFissionMiddle;
+    const std::optional<TargetDepthPlots> plots = MakeTargetDepthPlots(Celement(50, 70), nullptr);
+    ASSERT_TRUE(plots && plots->parents);
+    for (const std::string& text : {plots->depth.lines[0], plots->parents->lines[0], plots->contributions})
+        EXPECT_THAT(text, HasSubstr("Abrasion-Fission (Mid Ex)"));
+}
+
 }  // namespace

@@ -72,6 +72,25 @@ TEST_F(Panes, IdentificationShowsTheChosenReaction)
     EXPECT_EQ(map.colours.logBase, Settings().plots.threshold);
 }
 
+// The three regions of abrasion-fission make ellipses at nearly the same place, in any order.
+TEST_F(Panes, TheStrongestPeakIsOnTop)
+{
+    const auto peak = [](double value, double sigma) { return MapPeak{1, sigma, 1, sigma, value}; };
+    PeakMap map({peak(5, 1), peak(1.35e4, 1), peak(9e-3, 1), peak(1000, 0.1)}, 1e-5);
+    EXPECT_EQ(map.ListRings().back().peak, &map.peaks[1]);
+    EXPECT_EQ(map.FindPeak(1.05, 1), 1);
+    map.peaks[1].enabled = false;
+    EXPECT_EQ(map.FindPeak(1.05, 1), 3);
+    EXPECT_EQ(map.FindPeak(1.5, 1), 0);
+
+    // The outer rings of a strong peak stand for less than the middle of a weaker one.
+    map.peaks[1].enabled = true;
+    map.rings = 4;
+    map.peaks[3].x = 4.5;
+    EXPECT_EQ(map.FindPeak(4.5, 1), 3);
+    EXPECT_EQ(map.FindPeak(4, 1), 1);
+}
+
 TEST_F(Panes, YieldGateIsCountedWithoutFittingConstraints)
 {
     CreateDefaultSetup();

@@ -2,6 +2,7 @@
 #include "nucdata/collision/csfile.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
+#include "platform/mechanismset.h"
 #include "platform/text.h"
 #include "reactions/epax.h"
 #include "reactions/modelcrosssections.h"
@@ -17,6 +18,7 @@
 #include "studies/scans/targetwedge.h"
 #include "testexperiment.h"
 #include "transport/area.h"
+#include "transport/chargesearch.h"
 #include "transport/registry.h"
 
 #include <cmath>
@@ -266,6 +268,7 @@ TEST_F(Scans, CoulombFissionWeakensAsTheBeamSlowsDownInTheTarget)
 {
     OpenExample("u238_fission.kpp");
     Options().mechanism = Mechanism::CoulombFission;
+    ResetMechanismMask();
     Options().NPforOptimalTargetPlot = 8;
     Target() = Compound(82, 100, ThicknessUnit::MgCm2);
     const Creglage tin = SettingFragment();
@@ -295,6 +298,7 @@ TEST_F(Scans, FusionFissionFollowsTheThicknessOfTheScan)
 {
     OpenExample("u238_fission.kpp");
     Options().mechanism = Mechanism::FusionFission;
+    ResetMechanismMask();
     Options().NPforOptimalTargetPlot = 4;
     Projectile().energy_MeVu = 7;
     Target() = Compound(6, 1, ThicknessUnit::MgCm2);
@@ -481,4 +485,80 @@ TEST_F(Scans, StatisticsFollowANucleusFromBlockToBlock)
     const RateStatistics isol(Creglage(Projectile()), Mechanism::Isol, monitor);
     EXPECT_GT(isol.CalcRates(0)[0].in_pps, 0);
     EXPECT_EQ(Options().mechanism, Mechanism::Fragmentation);
+}
+
+// ---------------------------------------------------------------- nuclei with several entries
+
+// Every region of abrasion-fission, and every further mechanism, has an entry of its own. What a scan tells of a
+// fragment is what all of them bring together.
+TEST_F(Scans, AFragmentCountsWithAllItsEntries)
+{
+    struct Case {
+        const char* what;
+        int Z, N, mechanism;
+    };
+    const Case cases[] = {
+        {"110Pd: the low region makes a hundredth", 46, 64, Mechanism::AbrasionFissionLow},
+        {"78Ni: nothing from the low region", 28, 50, Mechanism::AbrasionFissionLow},
+        {"124Sn: next to nothing by Coulomb fission", 50, 74, Mechanism::CoulombFission},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.what);
+        OpenExample("u238_fission.kpp");
+        Options().mechanism = c.mechanism;
+        ResetMechanismMask();
+        EnableAbrasionFission(true);
+        SettingFragment() = Creglage(c.Z, c.N);
+        TuneForSettingFragment();
+        const Creglage fragment = SettingFragment();
+        const auto registered_pps = [&](RateOf which) {
+            ClearCalculatedNuclei();
+            CurrentNucleus() = SettingFragment();
+            EXPECT_TRUE(CalcNucleusAllMechanisms(monitor));
+            double sum = 0;
+            for (const Ccalc& entry : CalculatedNuclei().nuclei)
+                if (which == RateOf::Nucleus || entry.IsSame(SettingFragment())) sum += entry.Get(ColRate);
+            return sum;
+        };
+        const double rate = registered_pps(RateOf::Nucleus), tuned_Tm = GetFirstTunedSetting();
+
+        const BrhoScan brho = ScanBrho(fragment, {0.95 * tuned_Tm, 1.05 * tuned_Tm}, monitor);
+        for (const int curve : {BrhoScan::Setting, BrhoScan::All}) EXPECT_NEAR(brho.table.y[curve][16] / rate, 1, 1e-6);
+        EXPECT_NEAR(brho.rate_pps / rate, 1, 0.05);
+
+        const std::vector<double> line = Fields(RunBatch({c.Z, c.N, c.Z, c.N}, monitor, {}).table, 4);
+        ASSERT_EQ(line.size(), 19u) << "no entry";
+        EXPECT_GT(line[4], 0);
+        EXPECT_NEAR(line[5] / rate, 1, 1e-3);
+
+        const OptimumTarget scan = FindOptimumTarget({fragment}, monitor);
+        ASSERT_TRUE(HasValue(scan.optimum));
+        const int best = scan.table.FindBest(OptimumTarget::All);
+        const Compound before = Target();
+        Target().SetThickness(scan.table.x[best], ThicknessUnit::MgCm2Path);
+        TuneForSettingFragment();
+        EXPECT_NEAR(scan.table.y[OptimumTarget::All][best] / registered_pps(RateOf::Nucleus), 1, 1e-3);
+        const double share = scan.table.GetMax(OptimumTarget::Setting) / scan.table.GetMax(OptimumTarget::All);
+        EXPECT_EQ(share > 0.999, Mechanism::IsAbrasionFission(c.mechanism)) << "of the main reaction";
+        Target() = before;
+
+        const double byCharge = OptimizeChargeStates(nullptr, SettingFragment());
+        Options().chargeStatesOn = 1;
+        AcceptChargeStates(SettingFragment());
+        TuneForSettingFragment();
+        EXPECT_NEAR(byCharge / registered_pps(RateOf::AllReactions), 1, 0.01);
+    }
+}
+
+// Between magnets set for 202Ir with 74 electrons removed, lead needs four electrons.
+TEST_F(Scans, ABatchShowsTheStrongestChargesWhereThoseSetDoNotPass)
+{
+    OpenExample("pb208_charges.kpp");
+    BatchSettings settings{82, 124, 82, 124};
+    settings.tune = false;
+    const std::string table = RunBatch(settings, monitor, {}).table;
+    const std::vector<double> line = Fields(table, 4);
+    ASSERT_EQ(line.size(), 19u) << "no entry";
+    EXPECT_NE(table.find(",206Pb 78+ 78+ 78+ 78+,"), std::string::npos) << table;
+    EXPECT_GT(line[4], 0.9 * line[5]);
 }

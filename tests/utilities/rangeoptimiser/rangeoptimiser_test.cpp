@@ -1,5 +1,6 @@
 #include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
+#include "mixedline.h"
 #include "savedtext.h"
 #include "transport/area.h"
 #include "transport/registry.h"
@@ -62,6 +63,26 @@ TEST_F(GasCell, RatesHaveTheGainBySecondaryReactionsInTheTarget)
     CurrentNucleus() = SettingFragment();
     CalcNucleusAllMechanisms(monitor);
     EXPECT_NEAR(all_pps / CalcRateAfterBlock(CalculatedNuclei()[0], line.degrader), 1, 0.01);
+}
+
+// Three regions of abrasion-fission make 110Pd, and the one set as the main reaction makes a hundredth of it.
+TEST_F(GasCell, AFragmentArrivesWithAllItsRegions)
+{
+    OpenExample("u238_fission.kpp");
+    line = {static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material)),
+            static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material)), nullptr};
+    line.degrader->material.SetThickness(100, ThicknessUnit::MgCm2);
+    line.stopper->material.SetThickness(5000, ThicknessUnit::MgCm2);
+    SettingFragment() = CurrentNucleus() = Creglage(46, 64);
+    TuneNewLine();
+    CalcNucleusAllMechanisms(monitor);
+    double arriving_pps = 0;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) arriving_pps += CalcRateAfterBlock(entry, line.degrader);
+    EXPECT_NEAR(CalcDegraderFigures(line).intensity_pps / arriving_pps, 1, 1e-6);
+
+    settings = {.varyAngle = 0, .steps = 2, .thicknessMin = 90, .thicknessMax = 110};
+    const std::vector<Curve> curves = CurvesOf(*Scan1D(line, settings, monitor));
+    EXPECT_NEAR(curves[0].y[1] / arriving_pps, 1, 0.2) << "all stop";
 }
 
 TEST_F(GasCell, AScanFromAThinDegraderKeepsItsDefect)

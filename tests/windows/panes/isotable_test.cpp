@@ -4,10 +4,12 @@
 
 #include "beamline/calcblock.h"
 #include "experiment/experimentstate.h"
+#include "experiment/optionsfile.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/isotopemap.h"
 #include "platform/options.h"
+#include "platform/paths.h"
 #include "transport/registry.h"
 #include "ui/desktop.h"
 #include "ui/picture.h"
@@ -84,6 +86,17 @@ TEST_F(Cells, ResultsOfThePresentSetUpComeFirst)
     EXPECT_EQ(other.values[0].toStdString(), "7e+1") << "of the strongest entry";
     EXPECT_TRUE(other.GetDescriptions().join("").contains("(pps) = 7e+1"));
     EXPECT_EQ(cells.Get(16, 28).results, 0);
+}
+
+// The cell is that of the set-up's own mechanism, and the low region of abrasion-fission makes the least of 110Pd.
+TEST_F(Cells, OnTheShippedOptionsTheRateIsThatOfAllEntries)
+{
+    ASSERT_TRUE(ReadOptionsFile(Paths().programDir + "options/" + Paths().optionsFile));
+    Options().mechanism = Mechanism::AbrasionFissionLow;
+    AddResult(46, 64, Mechanism::AbrasionFissionLow, 453);
+    AddResult(46, 64, Mechanism::AbrasionFissionMiddle, 46867);
+    for (Ccalc& entry : CalculatedNuclei().nuclei) entry.Put(ColAllReactionsTotal, 47320);
+    EXPECT_EQ(cells.Get(46, 64).values[0].toStdString(), "4.73e+4");
 }
 
 TEST_F(Cells, PercentagesAndNames)

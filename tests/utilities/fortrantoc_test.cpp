@@ -133,6 +133,9 @@ TEST(FortranToC, WhatItDoesNotKnowStaysForTheReader)
     EXPECT_NE(program.text.find("/* by hand: READ(5,100) X */"), std::string::npos);
     EXPECT_NE(program.text.find("void s(void)"), std::string::npos);
 
+    // The routine may change the number of turns.
+    EXPECT_NE(FortranToC("      SUBROUTINE S\n      COMMON /A/ N\n      DO 10 I=1,N\n   10 CALL T\n      END\n").text.find("i <= Last1"), std::string::npos);
+
     // Each of these would compile to something else.
     for (const char* statement : {"PARAMETER N = 5", "INTEGER*8 I", "CHARACTER*8 C", "X = W", "GOTO L", "X = 1; Y = 2", "K = 'a'", "SAVE /BLK/",
                                   "IMPLICIT COMPLEX (C)", "REAL X/5./", "IF (W(1).EQ.'a') X = 1", "X = W(1.5)"}) {

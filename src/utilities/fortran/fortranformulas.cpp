@@ -351,6 +351,8 @@ std::string Formulas::Call(const std::string& name, const std::string& arguments
     for (const std::string& argument : SplitOutside(arguments, ',')) list += (list.empty() ? "" : ", ") + Reference(argument);
     Find(name).routine = true;
     called[CRoutineName(name)] = type;
+    for (const auto& [other, variable] : names)
+        if (variable.shared) changed.push_back(other);
     return CRoutineName(name) + "(" + list + ")";
 }
 

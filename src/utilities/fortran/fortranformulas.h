@@ -23,6 +23,7 @@ struct Variable {
     bool declared = false;                // its type; else it follows from the first letter
     std::vector<std::string> dimensions;  // "n" or "low:high"
     bool argument = false, constant = false, saved = false;
+    bool shared = false;                  // with other routines, in a common block
     bool routine = false;                 // a function or subroutine of this name is called
 };
 

@@ -199,7 +199,7 @@ bool Routine::Specify(const std::string& text)
             else if (!inName) list += c;
         }
         for (const std::string& item : SplitOutside(list, ','))
-            if (!item.empty()) Declare(item, std::nullopt);
+            if (!item.empty()) Declare(item, std::nullopt), Find(LeadingName(item)).shared = true;
         return false;
     }
     if (text.starts_with("blockdata")) {

@@ -297,12 +297,13 @@ TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
     user.heard.clear();
 
     NextDialog<Dif>([&](Dif& dialog) {
-        user.names = {folder + "/gone.txt", Write("words.txt", "no numbers here\n")};
-        Press(dialog, Dif::Load);
-        Press(dialog, Dif::Load);
+        user.names = {folder + "/gone.txt", Write("words.txt", "no numbers here\n"),
+                      Write("comma.txt", "20 1\n30,5 2,1\n90 1\n")};
+        for (int i = 0; i < 3; ++i) Press(dialog, Dif::Load);
+        EXPECT_NE(user.heard.back().find("comma.txt, line 2: \"30,5\" is not a number (write 30.5)."), std::string::npos);
         Type(dialog, Dif::Excitation + 1, "500");
         Press(dialog, Dif::DifferentialPlots);
-        EXPECT_EQ(user.heard.size(), 3u) << "two files, and a reaction below its threshold";
+        EXPECT_EQ(user.heard.size(), 4u) << "three files, and a reaction below its threshold";
         Type(dialog, Dif::Excitation + 1, "0");
         Press(dialog, Dialog::Ok);
     });

@@ -161,7 +161,7 @@ TEST_F(Identification, ResiduesSlowDownAllAlongAGasFilledSeparator)
     for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext())
         for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
     PlotSettings& plots = Settings().plots;
-    plots.tke = plots.tofStop = detector->GetShortLabel(), plots.tofStart = "T1";
+    plots.dE = plots.tke = plots.tofStop = detector->GetShortLabel(), plots.tofStart = "T1";
     const Celement residue = SettingFragment();
     Calculate(residue, residue);
     const MapPeak ellipse = Ellipse(TKE_TOF);
@@ -178,6 +178,10 @@ TEST_F(Identification, ResiduesSlowDownAllAlongAGasFilledSeparator)
     EXPECT_GT(atStart / atEnd, 1.04);
     EXPECT_NEAR(atStart / CalculatedNuclei()[0].Get(ColEnergyAfterTarget), 1, 0.01);
     EXPECT_NEAR(ellipse.x / time, 1, 0.004);
+
+    // Rigidity and velocity give the mass for each of the few charges that the gas leaves.
+    const double speed = std::sqrt(2 * atEnd / U);
+    EXPECT_NEAR(Ellipse(Z_AQ).x / (299.792458 * separator.GetBrho() / (U * speed)), 1, 0.01);
 }
 
 TEST_F(Identification, AProductOfASecondTargetHasFlownHalfTheWayAsItsParent)

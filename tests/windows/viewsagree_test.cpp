@@ -17,6 +17,7 @@
 #include "transport/area.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
+#include "windows/lists/isotopereport.h"
 #include "windows/panes/chartcells.h"
 
 #include "examplesetup.h"
@@ -299,5 +300,22 @@ TEST_F(Views, AgreeWithTheCalculatedNuclei)
             ClearCalculatedNuclei();    // the program offers to make the nuclei of a second target anew
             Calculate(setUp.isotopes, setUp.elements);
         }
+    }
+}
+
+TEST_F(Views, AReportBeforeTheCalculationLeavesNothingOut)
+{
+    for (const char* example : {"pb208_charges.kpp", "u238_fission.kpp"}) {
+        OpenExample(example);
+        EnsureMainMechanismEnabled();
+        double rates_pps[2];
+        for (const bool reported : {false, true}) {
+            ClearCalculatedNuclei();
+            if (reported) IsotopeReport(SettingFragment(), IsotopeReport::Contents::WithRates);
+            CurrentNucleus() = SettingFragment();
+            CalcNucleusAllMechanisms(monitor);
+            rates_pps[reported] = SumOfRates();
+        }
+        EXPECT_EQ(rates_pps[0], rates_pps[1]) << example;
     }
 }

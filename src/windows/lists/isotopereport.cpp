@@ -82,7 +82,9 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     const double rate_pps = record.Get(ColRate);
     calculated = follow && rate_pps > 0 && rate_pps >= options.rateThreshold;
     for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, calculated ? rate_pps : 0);
-    if (calculated) AddCalculatedNucleus(record);
+    // One charge of many or one region of fission would pass for the whole nucleus when that is calculated.
+    const bool isWhole = !options.chargeStatesOn && !Mechanism::IsAbrasionFission(options.mechanism);
+    if (calculated && isWhole) AddCalculatedNucleus(record);
     entries.push_back(record);
 }
 

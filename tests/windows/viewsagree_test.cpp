@@ -292,7 +292,9 @@ TEST_F(Views, AgreeWithTheCalculatedNuclei)
             }
             const std::string label = stopper->GetShortLabel();
             ASSERT_EQ(WriteDocumentFile(path, FilePart::Document), "");
+            const int mechanisms = Options().MechanismMask;    // no part of a document
             OpenSetup(path);
+            Options().MechanismMask = mechanisms;
             stopper = static_cast<BLOCK_Compound*>(FindBlockByLabel(label));
             FindMiddle();
             SetOptions();

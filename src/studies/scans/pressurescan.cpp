@@ -17,10 +17,11 @@ using enum PressureScan::Quantity;
 
 namespace {
 
-void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator, const Ccalc& record)
+void ReadPoint(ScanTable& table, int i, BLOCK_GFS& separator, Ccalc record)
 {
     table.y[Rate][i] = record.Get(ColAllReactionsTotal);
-    TransmitAgain(record);    // the blocks hold the distributions of the nucleus that came last
+    const Temporarily<int> mechanism(Options().mechanism, record.GetMechanism());
+    TransmitNucleus(record, {});    // the blocks hold the distributions of the nucleus that came last
     table.y[Momentum][i] = separator.momentumOut.GetMean();
     table.y[MomentumWidth][i] = separator.momentumOut.GetSigma();
     table.y[XWidth][i] = separator.planes[0].positionIn.GetSigma();    // of the image, before the slits cut it

@@ -177,7 +177,7 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
         if (&block != &previous) angles = previous.planes[plane].angle;
         Dump(angles, "A-Mater %s bcp->o_dis_A %d", block.GetName().c_str(), plane);
         if (!scatters) continue;
-        const double magnification = Scatter(block, 2 * plane + 1, spread);
+        const double magnification = Scatter(block, Scattering::Along(2 * plane + 1), spread);
         Dump(Initial(plane).currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
         if (wide && magnification != 0) {
             distribution& atTarget = scratch.Copy(spread);

@@ -9,10 +9,9 @@
 #include <cmath>
 
 // The angles behind the block, from all their terms.
-void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
+void Walk::TransformOpticBlock(BLOCK_Optic& block)
 {
     if (!valid) return;
-    distrFour& set = Set();
     const char* const name = block.GetName().c_str();
     for (int plane = 0; plane < 2; ++plane) {
         Scratch::Frame frame(scratch);
@@ -20,41 +19,14 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record)
         for (size_t k = 0; k < terms.GetCount(); ++k)
             Dump(*terms[k].shape, "A-Optic %s this%s %d", name, terms[k].tag, plane);
 
-        const int angle = plane == 0 ? e4AX : e4AY;
-        CalcOpticBlockPlane(block, record, plane, mapped);
-        set.SetArgument(e4P, true);
-        for (int j = 0; j <= set[angle].GetLastIndex(); ++j) {
-            const double p = std::clamp(set[angle].GetXAt(j), mapped.GetLowEdge(), mapped.GetHighEdge());
-            set[angle].SetBin(j, mapped.Interpolate(p));
-        }
         distribution& P = scratch.New();
-        IntensityAgainst(angle, P);
+        IntensityAgainst(plane == 0 ? e4AX : e4AY, P);
         Dump(P, "A-Optic %s thisP %d", name, plane);
 
         distribution& angles = block.planes[plane].angle;
         terms.Sum(angles, LinearMethod, true, Terms::None, {&P});
         Dump(angles, "A-Optic %s bc->o_disA %d", name, plane);
     }
-}
-
-// The mean angle behind the block for each momentum, from what entered it.
-void Walk::CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plane, distribution2& out)
-{
-    const int x = 2 * plane, a = x + 1, y = 2 - 2 * plane, b = y + 1;
-    const OPTICAL_MATRIX& m = block.matrix;
-    const double pref = referenceMomentum[plane];
-    double D = block.GetAngleDispersionPerMomentum(plane, record, pref);
-    if (std::abs(D) < 1e-10) D = 1e-10;
-    distrFour& in = Target().entry;
-    in.SetArgument(e4P, true);
-    const int angle = plane == 0 ? e4AX : e4AY, position = plane == 0 ? e4X : e4Y;
-    const int otherAngle = plane == 0 ? e4AY : e4AX, otherPosition = plane == 0 ? e4Y : e4X;
-    out = in[angle];
-    const int n = out.GetLastIndex();
-    for (int j = 0; j <= n; ++j)
-        out.SetBin(j, (in[e4P].GetXAt(j) - pref) * D + in[angle].GetValueAt(j) * m(a, a) +
-                          in[position].GetValueAt(j) * m(a, x) + in[otherAngle].GetValueAt(j) * m(a, b) +
-                          in[otherPosition].GetValueAt(j) * m(a, y));
 }
 
 // ---- turned and shifted axes
@@ -94,6 +66,8 @@ void Walk::TransformRotateBlock(BLOCK& block)
     const bool mirror[2] = {angle == -90 || halfTurn, angle == 90 || halfTurn};
     CopyFromPrevious(block, std::abs(angle) == 90);
     scattering.Carry(static_cast<BLOCK_Rotate&>(block).matrix);
+    for (SlitImage& image : slitImages)
+        for (RayCoordinates& ray : image.unitRays) CarryRay(static_cast<BLOCK_Rotate&>(block).matrix, ray);
     for (int plane = 0; plane < 2; ++plane) {
         if (!mirror[plane]) continue;
         BLOCK_Component& here = block.planes[plane];
@@ -107,6 +81,9 @@ void Walk::TransformRotateBlock(BLOCK& block)
             ray = RotateDistributionPair(ray, angle, RayTurn::Into);
             for (int i = 0; i < 4; ++i) set[k[i]].SetBin(j, ray[i]);
         }
+    const std::array<double, 4> ofWidth =
+        RotateDistributionPair({0, angleOfWidth[0], 0, angleOfWidth[1]}, angle, RayTurn::Into);
+    angleOfWidth[0] = ofWidth[1], angleOfWidth[1] = ofWidth[3];
 }
 
 // The mean position and angle of each momentum take the shift. Later cuts add them to the other terms, also to the

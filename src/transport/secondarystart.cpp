@@ -110,8 +110,8 @@ void Walk::StartSpotAndAngles(const D2calc& source, BLOCK& block)
         here.positionWidth_mm = source.width_mm[plane];
         if (here.positionOut.ComputeMoments() < width) here.positionOut = spot;
 
-        scattering.Add(2 * plane).spread = spot;
-        scattering.Add(2 * plane + 1).spread = angles;
+        scattering.Add(Scattering::Along(2 * plane)).spread = spot;
+        scattering.Add(Scattering::Along(2 * plane + 1)).spread = angles;
         for (distribution* initial : {&spot, &angles}) initial->FillGauss(-3e-6, 3e-6, 0, 1e-6);
     }
 }

@@ -4,6 +4,7 @@
 #include "transport/convolve.h"
 #include "transport/walk.h"
 
+#include <algorithm>
 #include <cmath>
 
 void Terms::Sum(distribution& result, int method, bool log, size_t without, std::initializer_list<distribution*> more)
@@ -14,31 +15,47 @@ void Terms::Sum(distribution& result, int method, bool log, size_t without, std:
     result.ConvolveList(static_cast<int>(list.size()), list.data(), method, log, 0);
 }
 
-Scattering::Kick& Scattering::Add(int coordinate)
+Scattering::Kick& Scattering::Add(const RayCoordinates& ray)
 {
     if (count == kicks.size()) kicks.emplace_back();
     Kick& kick = kicks[count++];
-    kick.ray = {};
-    kick.ray[coordinate] = 1;
+    kick.ray = ray;
     return kick;
+}
+
+void CarryRay(const MATRIX& block, RayCoordinates& ray)
+{
+    RayCoordinates behind{};
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j) behind[i] += block(i, j) * ray[j];
+    ray = behind;
 }
 
 void Scattering::Carry(const MATRIX& block)
 {
-    for (Kick& kick : *this) {
-        std::array<double, 4> behind{};
-        for (int i = 0; i < 4; ++i)
-            for (int j = 0; j < 4; ++j) behind[i] += block(i, j) * kick.ray[j];
-        kick.ray = behind;
-    }
+    for (Kick& kick : *this) CarryRay(block, kick.ray);
 }
 
-bool Scattering::IsAlong(const std::array<double, 4>& ray, int coordinate)
+int Scattering::GetMainCoordinate(const RayCoordinates& ray)
 {
-    const double along = std::abs(ray[coordinate]);
-    for (int i = 0; i < 4; ++i)
-        if (i != coordinate && std::abs(ray[i]) > 1e-3 * along) return false;
-    return along > 0.01;
+    const auto larger = [](double a, double b) { return std::abs(a) < std::abs(b); };
+    return static_cast<int>(std::ranges::max_element(ray, larger) - ray.begin());
+}
+
+RayCoordinates Scattering::Along(int coordinate)
+{
+    RayCoordinates ray{};
+    ray[coordinate] = 1;
+    return ray;
+}
+
+double Scattering::GetMultiple(const RayCoordinates& ray, const RayCoordinates& unit)
+{
+    const int i = GetMainCoordinate(unit);
+    const double multiple = ray[i] / unit[i];
+    for (int k = 0; k < 4; ++k)
+        if (std::abs(ray[k] - multiple * unit[k]) > 1e-3 * std::abs(ray[i])) return 0;
+    return std::abs(multiple) > 0.01 ? multiple : 0;
 }
 
 // The terms of a coordinate (x, a, y, b) behind this optical block, or before all of them, but for those of the
@@ -64,11 +81,13 @@ void Walk::CollectTerms(const BLOCK_Optic* optic, int coordinate)
     for (Scattering::Kick& kick : scattering) add(kick.spread, kick.ray[coordinate], "scattering");
 }
 
-// A layer at this block spreads a coordinate. At an image of the target or of an earlier layer that is the same as a
-// wider spread there, which saves a term. Returns the magnification from the target when it went there, else 0.
-double Walk::Scatter(const BLOCK& block, int coordinate, const distribution& spread)
+// A layer at this block spreads the ions along a ray. Where the spot or the angles at the target, or an earlier layer,
+// already do so, that is the same as a wider spread there, which saves a term. Returns the magnification from the target
+// when it went there, else 0.
+double Walk::Scatter(const BLOCK& block, const RayCoordinates& ray, const distribution& spread)
 {
     Scratch::Frame frame(scratch);
+    const int coordinate = Scattering::GetMainCoordinate(ray);
     const auto widen = [&](distribution& earlier, double magnification) {
         distribution& there = scratch.Copy(spread);
         there.ScaleAxis(1 / std::abs(magnification), false);
@@ -76,18 +95,19 @@ double Walk::Scatter(const BLOCK& block, int coordinate, const distribution& spr
         Convolve(earlier, {&scratch.Copy(earlier), &there}, isAngle ? LinearMethod : SplineMethod, isAngle);
     };
     const BLOCK_Optic* const optic = FindOpticalUpstream(block.GetPrevEnabled());
-    std::array<double, 4> fromTarget;
-    for (int i = 0; i < 4; ++i) fromTarget[i] = optic ? optic->cumulative(i, coordinate) : i == coordinate;
-    if (Scattering::IsAlong(fromTarget, coordinate)) {
+    RayCoordinates fromTarget = Scattering::Along(coordinate);
+    if (optic)
+        for (int i = 0; i < 4; ++i) fromTarget[i] = optic->cumulative(i, coordinate);
+    if (const double magnification = Scattering::GetMultiple(fromTarget, ray)) {
         BLOCK_Cible_Component& initial = Initial(coordinate / 2);
-        widen(coordinate % 2 ? initial.currA : initial.currS, fromTarget[coordinate]);
-        return fromTarget[coordinate];
+        widen(coordinate % 2 ? initial.currA : initial.currS, magnification);
+        return magnification;
     }
     for (Scattering::Kick& kick : scattering)
-        if (Scattering::IsAlong(kick.ray, coordinate)) {
-            widen(kick.spread, kick.ray[coordinate]);
+        if (const double multiple = Scattering::GetMultiple(kick.ray, ray)) {
+            widen(kick.spread, multiple);
             return 0;
         }
-    scattering.Add(coordinate).spread = spread;
+    scattering.Add(ray).spread = spread;
     return 0;
 }

@@ -37,22 +37,27 @@ private:
     std::vector<distribution*> list;
 };
 
+using RayCoordinates = std::array<double, 4>;    // x, a, y, b
+void CarryRay(const MATRIX& block, RayCoordinates& ray);
+
 // What layers have added to positions and angles. It acts from its layer on, so the optics behind carries it along.
 class Scattering {
 public:
     struct Kick {
         distribution spread{0, 1, -1};
-        std::array<double, 4> ray;    // x, a, y, b at the present block, per unit of the spread
+        RayCoordinates ray;    // at the present block, per unit of the spread
     };
 
     void Clear() { count = 0; }
-    Kick& Add(int coordinate);    // at the present block, with any spread
+    Kick& Add(const RayCoordinates& ray);    // at the present block, with any spread
     void Carry(const MATRIX& block);
     auto begin() { return kicks.begin(); }
     auto end() { return kicks.begin() + count; }
 
-    // A ray that here has nothing but this coordinate, to a millimetre of flight: it can stand for a kick in it.
-    static bool IsAlong(const std::array<double, 4>& ray, int coordinate);
+    static int GetMainCoordinate(const RayCoordinates& ray);
+    static RayCoordinates Along(int coordinate);    // one unit of it, and nothing else
+    // How often the second ray fits into the first one, to a millimetre of flight, which can then stand for it; else 0.
+    static double GetMultiple(const RayCoordinates& ray, const RayCoordinates& unit);
 
 private:
     std::deque<Kick> kicks;    // used again by the next walk

@@ -155,6 +155,8 @@ void Walk::Begin(Ccalc& record)
     spectrumOfRings = wide = HasKinematics(record);
     chargeShares.reset();
     valid = true;
+    angleOfWidth[0] = angleOfWidth[1] = 0;
+    for (SlitImage& image : slitImages) image.holds = false;
     section = 0;
     secondaryTarget = nullptr;
 }
@@ -356,7 +358,7 @@ Walk::Step Walk::LeaveOptic(BLOCK_Optic& block, Ccalc& record, bool aligned, boo
         CutKinematicsByMomentum(block, record);
     } else if (!aligned)
         block.momentumOut = block.momentumIn;
-    TransformOpticBlock(block, record);
+    TransformOpticBlock(block);
     if (!Passes(block, record)) return Step::Stop;
     if (options->atBlock) options->atBlock(block);
     if (block.IsTuned()) AdvanceSection(record);

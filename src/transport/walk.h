@@ -121,9 +121,20 @@ private:
 
     // ---- positions and angles as sums of terms
     void CollectTerms(const BLOCK_Optic* optic, int coordinate);
-    double Scatter(const BLOCK& block, int coordinate, const distribution& spread);
+    double Scatter(const BLOCK& block, const RayCoordinates& ray, const distribution& spread);
 
     // ---- slits and acceptances
+    // The positions behind the slits that last cut them. A sum of the terms at a later block no longer knows which ions of
+    // one momentum the slits have taken; where the line shows the slits again as they were, these positions hold.
+    struct SlitImage {
+        bool holds = false;
+        distribution positions{0, 1, -1};
+        std::vector<double> groups;                // mean positions by momentum
+        std::array<RayCoordinates, 4> unitRays;    // where one unit of x, a, y and b at the slits has come to
+    };
+    void StoreSlitImage(const BLOCK& block, int plane);
+    void CarrySlitImages(const BLOCK& block);
+    bool ShowSlitImage(int plane, distribution& positions);
     void ApplySlitsAndGates(BLOCK& block, Ccalc& record);
     void ArriveAt(BLOCK& block);
     void FindReferenceMomenta(BLOCK& block, const Ccalc& record);
@@ -132,14 +143,16 @@ private:
         double slope = 0, offset = 0, width = 0;
     };
     KickLine CalcKickLine(BLOCK& block, const Ccalc& record, int plane);
-    bool CalcPositions(BLOCK& block, const Ccalc& record, int plane);
-    bool MoveSetThrough(BLOCK_Optic& block, const Ccalc& record, int plane, const KickLine& kick);
+    bool CalcPositions(BLOCK& block, const Ccalc& record, int plane, const KickLine& kick);
+    void MoveSetThrough(const BLOCK_Optic& block, const Ccalc& record, const KickLine (&kicks)[2]);
+    RayCoordinates GetRayOfWidth() const;
     double FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread);
-    bool CutBySlits(BLOCK& block, int plane, distribution& byMomentum, double stragglingWidth);
+    bool CutBySlits(BLOCK& block, int plane, distribution& byMomentum);
     bool CutWithGate(double width, distribution& gate, distribution& byMomentum, distribution& passes, size_t k,
                      BLOCK& block, int plane);
     void CutMomentaBySlits(BLOCK& block, int plane, double width, distribution& gate, const distribution& byMomentum);
     void CutSetByGate(const distribution& passes, int component);
+    void CutGroups(const distribution& passes, int plane);
     void MoveSet(double firstMomentum, double lastMomentum);
     void IntensityAgainst(int component, distribution& out);
     void FlattenTopAroundMax(distribution& shape, double width, double& lo, double& hi);
@@ -154,8 +167,7 @@ private:
     double GetChargeShareOfRings() const;
 
     // ---- transforms
-    void TransformOpticBlock(BLOCK_Optic& block, const Ccalc& record);
-    void CalcOpticBlockPlane(BLOCK_Optic& block, const Ccalc& record, int plane, distribution2& out);
+    void TransformOpticBlock(BLOCK_Optic& block);
     void CopyFromPrevious(BLOCK& block, bool swap);
     void TransformRotateBlock(BLOCK& block);
     void TransformShiftBlock(BLOCK& block);
@@ -170,17 +182,33 @@ private:
         double& unreacted;
         double& unstopped;
     };
+    // What a group meets in a layer: at its centre, where its slower and its faster ions stand, and by the spot.
+    struct ThicknessOfGroup {
+        double centre, ofSlower, ofFaster, bySpot;
+    };
+    // The part of the positions that is the same for all momenta: x, a, y, b of one sigma.
+    struct Spot {
+        distribution* source = nullptr;
+        RayCoordinates ray{};
+    };
     template <class ThicknessAt>
-    bool SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
-                  ThicknessAt thicknessAt);
+    bool SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, const Spot& spot,
+                  MatterFactors factors, ThicknessAt thicknessAt);
     void FindStraggling(const Ccalc& record, const Compound& layer);
-    double SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness);
+    Spot FindSpot(const BLOCK& block, int plane);
+    // Of the momentum width behind a layer with that before it, and with the spot.
+    struct Correlation {
+        double width = 0, spot = 0;
+    };
+    double SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness, const Spot& spot,
+                          Correlation& ofStrongest);
+    void FreeFromMomentum(BLOCK& block, const Spot& spot, const RayCoordinates& ofWidth, Correlation kept);
+    bool StraightenFlatMapping();
     static void RegularizeMapping(const distribution& intensity, const double* grid, double* values);
     void KeepLeavingIons();
     void AdoptMomenta();
     void SmearWithGauss(BLOCK& block, double sigma_mm);
     void SumTargetSetMoments(BLOCK& block);
-    void ScaleTargetSetComponents(BLOCK& block, double factor);
 
     BLOCK_Cible& Target() const { return Blocks().Target(); }
     distrFour& Set() const { return Blocks().Target().current; }
@@ -201,6 +229,7 @@ private:
     double energyGain = 1;          // their mean energy per nucleon over that
     int section = 0;                // of charge states
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
+    double angleOfWidth[2] = {0, 0};         // mrad per MeV/c: the angles that go with the momentum widths of the groups
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target
     distribution energySpread;      // what widens the energies besides the kinematics of fission
@@ -211,8 +240,10 @@ private:
     Scratch scratch;
     Terms terms, cutTerms;
     Scattering scattering;
+    SlitImage slitImages[2];
     distribution2 mapped;    // scratch on an uneven grid
-    std::vector<double> before, after, lower, upper, thicknesses, straggling;    // a value for each point
+    std::vector<double> before, after, lower, upper, straggling;    // a value for each point
+    std::vector<ThicknessOfGroup> thicknesses;
     Ccalc backup;
 };
 

@@ -59,8 +59,9 @@ struct Ca48Line {
         if (wedge_mgcm2 > 0) MakeAchromatic();
     }
 
-    // A slope that leaves the setting fragment with the relative momentum deviation it had before the degrader.
-    void MakeAchromatic()
+    // A slope that leaves the setting fragment with the relative momentum deviation it had before the degrader, or with
+    // this part of it: 0 is monochromatic.
+    void MakeAchromatic(double part = 1)
     {
         wedge->SetProfileMode(WedgeProfile::Wedge);
         const Celement fragment = SettingFragment();
@@ -74,7 +75,7 @@ struct Ca48Line {
         for (int i = 0; i < 50; ++i) {
             wedge->SetAngle((low + high) / 2);
             const double kept = (behind(0.3) - behind(-0.3)) / behind(0) / 0.006;
-            (kept > 1 ? high : low) = wedge->GetAngle();    // a thicker layer for the fast ones, at lower positions
+            (kept > part ? high : low) = wedge->GetAngle();    // a thicker layer for the fast ones, at lower positions
         }
         TuneForSettingFragment();
     }

@@ -78,21 +78,25 @@ double GetEnergyStragglingTable(const Celement& ion, double E, const Compound& m
 
     const int slices = std::max(Options().NP, 1);
     const double slice_mgcm2 = thickness_mgcm2 / slices;
-    double sum = 0, energy = E;
+    double sum = 0, perLoss2 = 0, energy = E;
     for (int i = 0; i < slices; ++i) {
         const double next = range.GetEnergyAfterLayer(energy, slice_mgcm2);
         if (next <= 0) {
             energy = 0;
             break;
         }
-        sum += slice_mgcm2 * (tabulated ? range.GetStragglingCoefficient(energy)
-                                        : GetStragglingCoefficient(ion, energy, material, method));
+        const double variance = slice_mgcm2 * (tabulated ? range.GetStragglingCoefficient(energy)
+                                                         : GetStragglingCoefficient(ion, energy, material, method));
+        sum += variance;
+        perLoss2 += variance / std::pow(energy - next, 2);
         energy = next;
     }
     if (!(sum > 0)) return 0;
-    // Ions that lost more are slower, and lose more again in what is left of the layer.
-    const double growth = GetStoppingPower(ion, material, std::max(energy, 0.001)) / GetStoppingPower(ion, material, E);
-    return std::sqrt(sum * growth) / MassInMatter(ion);
+    // Ions that lost more are slower, and lose more again in what is left of the layer: a width grows from a slice to the
+    // end as the stopping power does. In a thin layer and for stopped ions the mean growth does.
+    const double mass = MassInMatter(ion), atEnd = GetStoppingPower(ion, material, std::max(energy, 0.001));
+    if (energy > 0 && energy < 0.97 * E) return atEnd * slice_mgcm2 * std::sqrt(perLoss2) / (mass * mass);
+    return std::sqrt(sum * atEnd / GetStoppingPower(ion, material, E)) / mass;
 }
 
 // ---- angle ----

@@ -14,9 +14,11 @@ static BeamAtBlock::Spread SpreadOf(distribution& shape)
 }
 
 DegraderProbe::DegraderProbe(BLOCK_Wedge& wedge, BLOCK& target)
-    : wedge(wedge), target(target), record(SettingFragment()), energies(0, 1, -1)
+    : wedge(wedge), target(target), slits(target.planes[wedge.plane].slits), record(SettingFragment()), energies(0, 1, -1)
 {
     for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) line.emplace_back(*block);
+    // Behind its slits the positions no longer tell the momenta as the wedge has left them.
+    target.planes[wedge.plane].slits.Disable();
     leaving.block = &target;    // the walk ends there
 }
 
@@ -32,11 +34,14 @@ std::optional<BeamAtBlock> DegraderProbe::Transmit()
     TransmitNucleus(record, {.keepAllRates = true, .plotSet = &leaving, .atBlock = atLayer});
     if (!target.IsMaterialBlock() && target.WasPassed()) beam = Measure();
     if (beam && !(HasValue(beam->position_mm.mean) && HasValue(beam->energy_MeVu.mean))) beam.reset();
+    const distribution& positions = target.planes[wedge.plane].positionIn;
+    if (beam && slits.IsUsed() && !(positions.IntegralFraction(slits.GetLeft(), slits.GetRight()) > 0)) beam.reset();
     return beam;
 }
 
 void DegraderProbe::OpenLaterSlits()
 {
+    slits.Disable();
     for (BLOCK* block = &wedge; block && block != &target;) {
         block = block->GetNextEnabled();
         if (block && block->GetExitPosition() > wedge.GetExitPosition()) block->planes[wedge.plane].slits.Disable();

@@ -38,6 +38,7 @@ private:
 
     BLOCK_Wedge& wedge;
     BLOCK& target;
+    SlitLimits slits;    // of that block, which stands open meanwhile
     std::deque<BlockSnapshot> line;
     Ccalc record;
     distrFour arriving, leaving;

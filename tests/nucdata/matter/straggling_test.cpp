@@ -57,11 +57,12 @@ TEST_F(StragglingTest, EnergyOfThinAndThickLayers)
 
     // Both procedures answer the same question.
     const Celement argon(18, 22);
-    for (const double E : {30., 100., 600.}) {
-        const double half = GetRange(argon, E, silicon) / 2;
-        const double integrated = GetEnergyStraggling(argon, E, silicon, half, 1, 0);
-        EXPECT_NEAR(GetEnergyStraggling(argon, E, silicon, half, 1, 1), integrated, 0.12 * integrated) << E;
-    }
+    for (const double E : {30., 100., 600.})
+        for (const double part : {0.05, 0.5, 0.9, 0.98}) {    // of the range
+            const double layer = part * GetRange(argon, E, silicon);
+            const double integrated = GetEnergyStraggling(argon, E, silicon, layer, 1, 0);
+            EXPECT_NEAR(GetEnergyStraggling(argon, E, silicon, layer, 1, 1), integrated, 0.01 * integrated) << E << " " << part;
+        }
     // Tables and formulas too.
     const double tabulated = GetEnergyStraggling(argon, 50, silicon, 100, 1);
     Options().energyStragglingMethod = 2;

@@ -21,7 +21,8 @@ void SetupChecks::Run(User& user)
     HoldAngles(user);
     FollowBeamAndTarget(user);
 
-    if (IsAbrasionFissionEnabled() && !AbrasionFissionRegions().CheckBeamState(true))
+    const bool byFission = Mechanism::IsAbrasionFission(Options().mechanism) || IsAbrasionFissionEnabled();
+    if (byFission && !AbrasionFissionRegions().CheckBeamState(true))
         user.Show(Box::Note,
                   "AF exctiation energy regions have been changed due to modifications in the beam-target combination.",
                   "Check AF settings");

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
+#include "beamline/calcblock.h"
 #include "beamline/optics/lineoptics.h"
 #include "experiment/experimentguard.h"
 #include "platform/options.h"
@@ -9,6 +10,8 @@
 #include "studies/optics/linewalk.h"
 #include "transport/captions.h"
 #include "transport/transmission.h"
+
+#include <map>
 
 namespace {
 
@@ -77,20 +80,52 @@ TMyPlot& AddPane(Plot& plot, PanePlace place, const Stations& stations, const ch
 
 enum EnvelopePane { XAngles, YAngles, XPositions, YPositions, Momenta, Energies, EnvelopePaneCount };
 
+// Points can be turned back into the laboratory, and widths by quarter turns. Behind axes at any other angle each block
+// gets an empty drift in laboratory axes, which shows its beam.
+using LaboratoryViews = std::map<const BLOCK*, const BLOCK*>;
+LaboratoryViews AddLaboratoryViews(const std::vector<BLOCK*>& blocks)
+{
+    LaboratoryViews views;
+    if (Options().XY_orientation != 0) return views;
+    const auto turn = [](BLOCK* behind, double angle_deg) {
+        auto* rotation = static_cast<BLOCK_Rotate*>(CreateBlock(BlockKind::Rotate, {}, behind));
+        rotation->SetAngle(angle_deg);
+        return rotation;
+    };
+    for (BLOCK* block : blocks) {
+        const double angle_deg = block->GetCumulativeRotation();
+        if (std::fmod(angle_deg, 90) == 0 || block->IsFaradayCup()) continue;
+        BLOCK* const view = CreateBlock(BlockKind::Drift, {}, turn(block, -angle_deg));
+        view->SetLength(0);
+        turn(view, angle_deg);
+        views[block] = view;
+    }
+    if (!views.empty()) {
+        AssignChargeSections();
+        ResultColumns().Rebuild();
+        RecalculateOptics();
+    }
+    return views;
+}
+
 // Before and behind the cuts of a block.
-std::array<double, 2> ReadEnvelope(const BLOCK& block, int pane, double DistributionStats::*point)
+std::array<double, 2> ReadEnvelope(const BLOCK& block, const LaboratoryViews& views, int pane,
+                                   double DistributionStats::*point)
 {
     if (!block.WasPassed()) return {NoValue, NoValue};
     if (pane == Momenta) return {block.momentumInStats.*point, block.momentumOutStats.*point};
     if (pane == Energies) return {block.energyInStats.*point, block.energyOutStats.*point};
 
+    const auto view = views.find(&block);
+    const bool turned = view != views.end();
     std::array<double, 4> pairs;
     for (int plane = 0; plane < 2; ++plane) {
-        const BLOCK_Component& c = block.planes[plane];
-        pairs[2 * plane] = (pane < XPositions ? c.angleInStats : c.positionInStats).*point;
-        pairs[2 * plane + 1] = (pane < XPositions ? c.angleOutStats : c.positionOutStats).*point;
+        const BLOCK_Component& c = (turned ? *view->second : block).planes[plane];
+        const double behind = (pane < XPositions ? c.angleOutStats : c.positionOutStats).*point;
+        pairs[2 * plane] = turned ? behind : (pane < XPositions ? c.angleInStats : c.positionInStats).*point;
+        pairs[2 * plane + 1] = behind;
     }
-    if (Options().XY_orientation == 0 && block.GetCumulativeRotation() != 0)
+    if (Options().XY_orientation == 0 && !turned && block.GetCumulativeRotation() != 0)
         pairs = RotateDistributionPair(pairs, block.GetCumulativeRotation(), RayTurn::Back);
     return {pairs[2 * (pane % 2)], pairs[2 * (pane % 2) + 1]};
 }
@@ -117,11 +152,12 @@ bool IsShown(Element e)
 Plot MakeEnvelopePlot(const Creglage& nucleus)
 {
     const ExperimentGuard guard(ExperimentGuard::Results::SetAside);
+    const std::vector<BLOCK*> blocks = WalkLine(WalkEnd::FaradayCup);
+    const LaboratoryViews views = AddLaboratoryViews(blocks);
     Ccalc record(nucleus);
     record.SetMechanism(Options().mechanism);
     TransmitInOwnLine(record, {.blockStatistics = true});
 
-    const std::vector<BLOCK*> blocks = WalkLine(WalkEnd::FaradayCup);
     Stations stations;
     for (const BLOCK* block : blocks) stations.Add(*block, 2 * Hair_m);
 
@@ -134,7 +170,7 @@ Plot MakeEnvelopePlot(const Creglage& nucleus)
         for (const auto point : {&DistributionStats::mean, &DistributionStats::left, &DistributionStats::right}) {
             Curve& curve = curves.emplace_back(curves.empty() ? "mean" : " ");
             for (size_t k = 0; k < blocks.size(); ++k) {
-                const auto [before, behind] = ReadEnvelope(*blocks[k], pane, point);
+                const auto [before, behind] = ReadEnvelope(*blocks[k], views, pane, point);
                 curve.Add(stations.exits_m[k] - (pane < XPositions ? blocks[k]->GetLength() : 0), before);
                 curve.Add(stations.exits_m[k] + Hair_m, behind);
             }

@@ -185,6 +185,24 @@ TEST_F(LineOpticsStudies, TheEnvelopeStaysInTheLaboratoryWhenTheAxesTurn)
     }
 }
 
+TEST_F(LineOpticsStudies, AxesTurnedByAnyAngleLeaveTheEnvelopeInTheLaboratory)
+{
+    AddBlock<BLOCK_Rotate>(BlockKind::Rotate).SetAngle(30);
+    AddDrift(0);
+    TuneNewLine();
+    Options().XY_orientation = 0;
+    const std::string before = SavedText();
+    const Plot envelope = MakeEnvelopePlot(SettingFragment());
+    EXPECT_EQ(SavedText(), before);
+    for (const int pane : {0, 1, 2, 3}) {
+        const std::vector<double>& edge = Curves(envelope, pane)[2].y;
+        const double inFront = edge[edge.size() - 5];
+        EXPECT_GT(inFront, 0.1);
+        for (size_t k = edge.size() - 4; k < edge.size(); ++k)
+            EXPECT_NEAR(edge[k], inFront, 0.03 * inFront) << pane << ' ' << k;
+    }
+}
+
 // ---------------------------------------------------------------- reports
 
 TEST_F(LineOpticsStudies, ListingsAreInTheirColumnsAndUnits)

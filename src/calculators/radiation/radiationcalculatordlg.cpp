@@ -195,16 +195,6 @@ void TRadiationCalculatorDlg::CalcDetectorRates()
     Invalidate();
 }
 
-// Of nuclei that don't reach the end of the optics nothing is kept.
-std::string TRadiationCalculatorDlg::TellMissing() const
-{
-    const std::vector<const BLOCK*> blocks = ListStoppers();
-    const size_t chosen = Chosen(Detectors);
-    const BLOCK* const lastOptical = FindLastOpticalInUse();
-    const bool complete = chosen >= blocks.size() || LaterOfTwoBlocks(blocks[chosen], lastOptical) == blocks[chosen];
-    return complete ? "" : "Optics follow behind this block: nuclei of\nwhich all ions stop here are missing.";
-}
-
 void TRadiationCalculatorDlg::CmCalculate()
 {
     results.reset();
@@ -269,8 +259,10 @@ void TRadiationCalculatorDlg::ShowSource()
     SetText(DetectorCount, Format("N of isotopes = %zu", detector.size()));
     SetText(TotalRate, Format("%.3e", GetTotalRate(mode == ImplantMode::ListFile ? file : detector)));
     std::string leftOut = TellOutsiders(mode == ImplantMode::ListFile ? fileOutsiders : detectorOutsiders);
-    if (const std::string missing = mode == ImplantMode::Detector ? TellMissing() : ""; !missing.empty())
-        leftOut += (leftOut.empty() ? "" : "\n") + missing;
+    const std::vector<const BLOCK*> blocks = ListStoppers();
+    if (const size_t chosen = Chosen(Detectors); mode == ImplantMode::Detector && chosen < blocks.size())
+        if (const std::string missing = TellMissingIons(*blocks[chosen]); !missing.empty())
+            leftOut += (leftOut.empty() ? "" : "\n") + missing;
     SetText(LeftOut, leftOut);
 }
 

@@ -32,7 +32,6 @@ private:
     void ReadList();
     void FillDetectorList();
     void CalcDetectorRates();
-    std::string TellMissing() const;    // of the chosen detector
     void CmCalculate();
     void ShowResultsText();
 

@@ -41,3 +41,9 @@ BLOCK* FindLastOpticalInUse()
     const BLOCK* const cup = FindFirstFaradayCup();
     return cup ? FindOpticalUpstream(cup) : FindLastOptical();
 }
+
+std::string TellMissingIons(const BLOCK& stopper)
+{
+    const bool complete = LaterOfTwoBlocks(&stopper, FindLastOpticalInUse()) == &stopper;
+    return complete ? "" : "Optics follow: nuclei that all stop here are missing";
+}

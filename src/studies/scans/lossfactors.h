@@ -2,6 +2,8 @@
 
 // What is left of a nucleus over a stretch of the line, cause by cause.
 
+#include <string>
+
 class BLOCK;
 class Ccalc;
 
@@ -22,3 +24,6 @@ double GetUnstoppedBehindStripper(const Ccalc& record);    // the rest comes fro
 // Before the first Faraday cup; null for none.
 BLOCK* FindLastTunedInUse();
 BLOCK* FindLastOpticalInUse();
+// Of a nucleus that does not reach the end of the optics nothing is kept. What to tell about ions that stop in this block:
+// "" when all are known.
+std::string TellMissingIons(const BLOCK& stopper);

@@ -113,6 +113,13 @@ TEST_F(Stopping, RangeCurvesAreThoseOfTheNucleiThatStop)
     const double strongest_pps = std::accumulate(stopping_pps.begin(), stopping_pps.begin() + count, 0.0);
     EXPECT_NEAR(sum_pps / strongest_pps, 1, 0.05);
 
+    const auto note = [&](const char* block) {
+        auto& material = static_cast<BLOCK_Compound&>(*FindBlockByLabel(block));
+        return MakeRangeDistributionPlot(material, 1, monitor)->panes[0].title;
+    };
+    EXPECT_EQ(note("M3"), "");
+    EXPECT_THAT(note("M1"), testing::HasSubstr("missing")) << "two dipoles follow";
+
     Options().plotAllIsotopes = 0;
     CurrentNucleus().SetBareZN(17, 27);
     const std::vector<Curve> one = CurvesOf(MakeRangeDistributionPlot(detector, 1, monitor).value());

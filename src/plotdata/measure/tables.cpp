@@ -86,7 +86,8 @@ static std::string WriteInterpolated(const std::vector<const Curve*>& curves, Cu
 
     const std::vector<double> grid = FindCommonAbscissae(curves, axes.x);
     for (size_t i = 0; i < grid.size(); ++i, text += '\n') {
-        const double step = std::abs(grid[i] - grid[i > 0 ? i - 1 : 1]);
+        const double before = grid[i] - grid[i > 0 ? i - 1 : 1], after = grid[i] - grid[std::min(i + 1, grid.size() - 1)];
+        const double step = after == 0 ? std::abs(before) : std::min(std::abs(before), std::abs(after));
         const double x = !axes.x.IsLog() && std::abs(grid[i]) < 1e-9 * step ? 0 : grid[i];
         text += WriteAbscissa(x, step);
         for (const std::vector<CurveStretch>& curve : stretches) {

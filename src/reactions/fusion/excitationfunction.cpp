@@ -75,7 +75,8 @@ void ResolvePeak(ExcitationFunction& function, const std::function<ExcitationPoi
     constexpr double Resolved = 0.95;
     std::vector<ExcitationPoint>& points = function.points;
     const auto halve = [&](size_t i) {    // the interval in front of a point
-        points.insert(points.begin() + i, calc((points[i - 1].energy + points[i].energy) / 2));
+        const ExcitationPoint middle = calc((points[i - 1].energy + points[i].energy) / 2);
+        if (!function.stopped) points.insert(points.begin() + i, middle);
     };
     for (int halving = 0; halving < MostHalvings && !function.stopped; ++halving) {
         const size_t best = std::ranges::max_element(points, {}, &ExcitationPoint::product) - points.begin();
@@ -164,7 +165,8 @@ ExcitationFunction CalcExcitationFunction(const C_fusion_compound& compound, con
         largest = std::max(largest, point.product);
         if (point.product * 1e5 < largest && !choice.showFissionChannels) decays = false;
     }
-    if (largest > 0) ResolvePeak(result, [&](double energy) { return calc(energy, true, progress.Inner()); });
+    if (choice.residue && largest > 0)
+        ResolvePeak(result, [&](double energy) { return calc(energy, true, progress.Inner()); });
     return result;
 }
 

@@ -1,6 +1,7 @@
 #include "beamline/blocks/block_wedge.h"
 #include "nucdata/kinematics.h"
 #include "mixedline.h"
+#include "platform/mechanismset.h"
 #include "savedtext.h"
 #include "transport/area.h"
 #include "transport/registry.h"
@@ -69,6 +70,8 @@ TEST_F(GasCell, RatesHaveTheGainBySecondaryReactionsInTheTarget)
 TEST_F(GasCell, AFragmentArrivesWithAllItsRegions)
 {
     OpenExample("u238_fission.kpp");
+    EnsureMainMechanismEnabled();
+    ASSERT_EQ(ListEnabledMechanisms().size(), 3u);
     line = {static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material)),
             static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material)), nullptr};
     line.degrader->material.SetThickness(100, ThicknessUnit::MgCm2);

@@ -282,8 +282,8 @@ RayCoordinates Walk::GetRayOfWidth() const
 }
 
 // Ions of one mean momentum are still spread: by straggling, by their times in an RF field, by changes of charge in a
-// gas. Returns the mean of both widths.
-double Walk::FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread)
+// gas.
+void Walk::FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread)
 {
     SumTargetSetMoments(block);
     const DoubleRange& range = block.planes[plane].range;
@@ -296,7 +296,6 @@ double Walk::FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, do
     }
     if (extra > 0) lo = Hypot4(lo, extra, 0, 0), hi = Hypot4(hi, extra, 0, 0);
     spread.FillAsymGaussNormalized(-4 * hi, 4 * lo, 0, hi, lo, false);
-    return (lo + hi) / 2;
 }
 
 // The positions behind an opening.

@@ -146,7 +146,7 @@ private:
     bool CalcPositions(BLOCK& block, const Ccalc& record, int plane, const KickLine& kick);
     void MoveSetThrough(const BLOCK_Optic& block, const Ccalc& record, const KickLine (&kicks)[2]);
     RayCoordinates GetRayOfWidth() const;
-    double FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread);
+    void FillStragglingTerm(BLOCK& block, const Ccalc& record, int plane, double kickWidth, distribution& spread);
     bool CutBySlits(BLOCK& block, int plane, distribution& byMomentum);
     bool CutWithGate(double width, distribution& gate, distribution& byMomentum, distribution& passes, size_t k,
                      BLOCK& block, int plane);

@@ -542,6 +542,11 @@ TEST_F(Scans, AFragmentCountsWithAllItsEntries)
         EXPECT_EQ(share > 0.999, Mechanism::IsAbrasionFission(c.mechanism)) << "of the main reaction";
         Target() = before;
 
+        const TWOptimizationSettings grid{.firstMin = 200, .firstMax = 300, .T_N = 2, .dP = 0, .dN = 0,
+                                         .firstWedge = -1, .PrimaryBeam = 0};
+        const TargetWedgeScan map = ScanTargetAndWedge(fragment, grid, {.chargeSearch = true}, monitor);
+        EXPECT_GT(map.grids[TargetWedgeScan::Intensity].values[1], 0.8 * rate) << "with some in other charges";
+
         const double byCharge = OptimizeChargeStates(nullptr, SettingFragment());
         Options().chargeStatesOn = 1;
         AcceptChargeStates(SettingFragment());

@@ -185,7 +185,6 @@ struct Views : TestExperiment {
     }
     void BatchLine()
     {
-        if (CountEnabledMechanisms() > 1) return;    // it calculates the main one
         const int Z = SettingFragment().GetZ(), N = SettingFragment().GetN();
         const std::string table = RunBatch({Z, N, Z, N}, monitor, {}).table;
         std::string line = table.substr(table.rfind('\n', table.size() - 2) + 1);
@@ -194,7 +193,6 @@ struct Views : TestExperiment {
     }
     void BrhoScan()
     {
-        if (CountEnabledMechanisms() > 1) return;
         const double brho = GetFirstTunedSetting();
         const ::BrhoScan scan = ScanBrho(SettingFragment(), {.brhoMin_Tm = brho, .brhoMax_Tm = 1.01 * brho}, monitor);
         Agree(scan.table.y[::BrhoScan::All][0], RateInScans(), 0.03);

@@ -6,6 +6,7 @@
 #include "platform/user.h"
 #include "studies/scans/lossfactors.h"
 #include "transport/captions.h"
+#include "transport/differentions.h"
 #include "transport/implantation.h"
 #include "transport/registry.h"
 
@@ -16,8 +17,10 @@ std::optional<Plot> MakeRangeDistributionPlot(BLOCK_Compound& block, int count, 
     const OptionRecord& options = Options();
     SortRegistryForBlock(&block, options.plotAllIsotopes, BlockView::Stopped);
     std::vector<const Ccalc*> entries;
+    DifferentIons arriving(block, false);
     for (const Ccalc& entry : CalculatedNuclei().nuclei)
-        if (options.plotAllIsotopes || entry.IsSameNucleus(CurrentNucleus())) entries.push_back(&entry);
+        if ((options.plotAllIsotopes || entry.IsSameNucleus(CurrentNucleus())) && arriving.Add(entry))
+            entries.push_back(&entry);
     count = std::min({count, static_cast<int>(options.nDistributions), static_cast<int>(entries.size())});
     const double thickness = block.material.GetThickness();
 

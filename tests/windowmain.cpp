@@ -5,11 +5,13 @@
 #include <QApplication>
 #include <QLocale>
 #include <clocale>
+#include <malloc.h>
 
 int main(int argc, char** argv)
 {
     testing::InitGoogleTest(&argc, argv);
     if (GTEST_FLAG_GET(list_tests)) return RUN_ALL_TESTS();    // needs no windows
+    mallopt(M_PERTURB, 0xA5);    // whoever uses a deleted window finds nothing there
     QApplication app(argc, argv);
     std::setlocale(LC_NUMERIC, "C");
     QLocale::setDefault(QLocale::c());

@@ -19,6 +19,13 @@ public:
     TApp();
     int Run();    // until the frame is closed
 
+protected:
+    Commands commands;
+    Desktop desktop;
+    TMyRecentFiles recent;
+    std::unique_ptr<TFrame> frame;
+    TMainWindow* window = nullptr;    // belongs to the frame
+
 private:
     void OpenData();
     void CreateWindows();
@@ -26,10 +33,5 @@ private:
     bool MayClose();
     [[noreturn]] void Leave(int code, const std::string& text, const std::string& caption);
 
-    Commands commands;
-    Desktop desktop;
-    TMyRecentFiles recent;
-    std::unique_ptr<TFrame> frame;
-    TMainWindow* window = nullptr;    // belongs to the frame
     int exitCode = 0;
 };

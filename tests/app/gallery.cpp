@@ -57,11 +57,9 @@ int main(int argc, char** argv)
     QSet<QString> seen, told;
     for (const std::string& example : examples.empty() ? ListExamples() : examples) {
         ProgramWalk walk(example);
-        walk.patience = 20000;
+        walk.patience_ms = 5000;
         walk.thorough = true;
         const QString setup = QFileInfo(QString::fromStdString(example)).baseName();
-        if (setup.startsWith("ca48")) walk.Take({0, "all nuclei", [&] { walk.commands.Run(18871); }}, ProgramWalk::Manner::Confirm);
-        walk.GetFrame().grab().save(folder + setup + ".png");
         int command = 0;
         walk.onWindow = [&](QWidget& window) {
             // Titles of plots name their nuclei and blocks; of those behind the blocks of a menu one is enough.
@@ -87,7 +85,13 @@ int main(int argc, char** argv)
                     walk.Reopen();
                 }
         };
-        for (int menu = 0; menu < walk.GetFrame().menuBar()->actions().size(); ++menu) takeAll(walk.ListMenu(menu));
-        takeAll(walk.ListBlocks());
+        walk.Run([&] {
+            walk.Reopen();
+            if (setup.startsWith("ca48"))
+                walk.Take({0, "all nuclei", [&] { walk.GetCommands().Run(18871); }}, ProgramWalk::Manner::Confirm);
+            walk.GetFrame().grab().save(folder + setup + ".png");
+            for (int menu = 0; menu < walk.GetFrame().menuBar()->actions().size(); ++menu) takeAll(walk.ListMenu(menu));
+            takeAll(walk.ListBlocks());
+        });
     }
 }

@@ -1,23 +1,25 @@
 #include "app/walk.h"
 
 #include "analysis/scans/rangedlgs.h"
-#include "app/frame.h"
+#include "app/application.h"
 #include "app/mainwindow.h"
 #include "app/menu.h"
-#include "app/recentfiles.h"
 #include "beamline/blocks/block_drift.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/tables/nuclidedatabase.h"
-#include "platform/paths.h"
+#include "platform/files.h"
+#include "platform/options.h"
 #include "plots/window/graph.h"
 #include "programfiles.h"
+#include "scripteduser.h"
 #include "transport/area.h"
-#include "ui/dialog.h"
-#include "utilities/commands.h"
 #include "windows/blockdialogs.h"
 
+#include <QPrintDialog>
 #include <QtWidgets>
+#include <atomic>
 #include <filesystem>
+#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -29,24 +31,45 @@ std::vector<std::string> ListExamples()
     return {paths.begin(), paths.end()};
 }
 
-Answer ProgramWalk::HastyUser::Show(Box box, const std::string& text, const std::string& caption)
-{
-    const Answer answer = ScriptedUser::Show(box, text, caption);
-    if (box != Box::YesNo) return answer;
-    patience -= 100;    // or he would cancel a model's question and refuse to stop, for ever
-    return patience <= 0 ? Answer::Yes : Answer::No;
-}
+class ProgramWalk::Program : public TApp {
+public:
+    using TApp::commands;
+    using TApp::desktop;
+    using TApp::frame;
+    using TApp::window;
+};
 
-std::unique_ptr<RunMonitor> ProgramWalk::HastyUser::Watch(const std::string&)
-{
-    struct Monitor : RunMonitor {
-        explicit Monitor(int& patience) : patience(patience) {}
-        void Report(double, const std::string&) override {}
-        bool StopRequested() override { return --patience <= 0; }
-        int& patience;
-    };
-    return std::make_unique<Monitor>(patience);
-}
+// Calculations let nothing through but Esc, so it has to come from outside.
+class ProgramWalk::Finger {
+public:
+    explicit Finger(QWidget& frame) : keyboard(QInputDevice::primaryKeyboard()), thread([this, &frame] {
+        while (!ended) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            if (std::chrono::steady_clock::now().time_since_epoch().count() < patienceEnds) continue;
+            QCoreApplication::postEvent(&frame, new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier));
+        }
+    })
+    {
+    }
+    ~Finger()
+    {
+        ended = true;
+        thread.join();
+    }
+    void Wait(int time_ms)
+    {
+        patienceEnds = (std::chrono::steady_clock::now() + std::chrono::milliseconds(time_ms)).time_since_epoch().count();
+    }
+    bool Presses() const { return std::chrono::steady_clock::now().time_since_epoch().count() >= patienceEnds; }
+
+private:
+    const QInputDevice* keyboard;    // made now, in the thread of the program
+    std::atomic<bool> ended = false;
+    std::atomic<std::chrono::steady_clock::rep> patienceEnds = std::numeric_limits<std::chrono::steady_clock::rep>::max();
+    std::thread thread;
+};
+
+constexpr int Long_ms = 1000000;
 
 static void UseDatabasesIn(const std::string& folder)
 {
@@ -56,51 +79,63 @@ static void UseDatabasesIn(const std::string& folder)
 }
 
 ProgramWalk::ProgramWalk(const std::string& example)
-    : document(fs::path(example).filename()), recent(std::make_unique<TMyRecentFiles>())
+    : document(GetFolder() + fs::path(example).filename().string()), documentText(ReadTextFile(example).value())
 {
-    // The user has what a first start gives him, and reports go beside a copy of the document.
-    const std::string folder = home.path().toStdString() + "/";
-    for (const char* name : {"bin", "calibrations", "config", "CrossSections", "degrader", "files", "options", "results", "spectra"}) {
-        fs::create_directories(folder + name);
-        if (name != std::string("bin") && fs::exists(ProgramFolder() + name))
-            fs::copy(ProgramFolder() + name, folder + name, fs::copy_options::recursive);
-    }
-    for (const char* name : {"table2016.iso", "discovery.iso", "decay_mode2012.isolist"})
-        fs::copy(ProgramFolder() + "bin/" + name, folder + "bin/" + name);
-    fs::copy(example, folder + document);
+    Settings() = {};
     Paths() = {};
-    SetDirectories(Paths(), ProgramFolder(), folder);
-    fs::copy(Paths().programBinDir, folder + "databases", fs::copy_options::recursive);    // he edits them too
-    UseDatabasesIn(folder + "databases");
-    recent->SetSettingsFile(folder + "kovapp.ini");
-
-    CreateDefaultSetup();
-    frame = std::make_unique<TFrame>(user, commands);
-    frame->setCentralWidget(window = new TMainWindow(*frame, user, commands, *recent));
-    BindUtilities({frame.get(), user, commands});
-    commands.On(PickOnChart, [] {});    // he never picks
-    frame->resize(1500, 900);
-    frame->show();
+    Paths().startMode = StartMode::Document;
+    Paths().commandLineFile = document;
+    fs::copy(example, document);
+    qputenv("HOME", home.path().toUtf8());
     qApp->installEventFilter(this);
-    Reopen();
+    program = std::make_unique<Program>();
+    fs::copy(Paths().programBinDir, GetFolder() + "databases", fs::copy_options::recursive);    // he edits them too
+    UseDatabasesIn(GetFolder() + "databases");
+    GetCommands().On(PickOnChart, [] {});    // he never picks
+    GetFrame().showNormal();
+    GetFrame().resize(1500, 900);
 }
 
 ProgramWalk::~ProgramWalk()
 {
     qApp->removeEventFilter(this);
-    UseDatabasesIn(ProgramFolder() + "bin");
+    finger.reset();
+    program.reset();
+    UseDatabasesIn(ProgramFolder() + "bin/");
+}
+
+Commands& ProgramWalk::GetCommands() { return program->commands; }
+TFrame& ProgramWalk::GetFrame() { return *program->frame; }
+
+void ProgramWalk::Run(const std::function<void()>& walk)
+{
+    finger = std::make_unique<Finger>(GetFrame());
+    // The program's own start comes first.
+    QTimer::singleShot(0, this, [&] {
+        QTimer::singleShot(0, this, [&] {
+            Settle();
+            walk();
+            manner = Manner::Explore;    // he saves nothing
+            Experiment().isModified = true;
+            GetFrame().close();
+        });
+    });
+    program->Run();
+    finger.reset();
 }
 
 void ProgramWalk::Reopen()
 {
     manner = Manner::Confirm;    // models ask how far down they shall run
     confirmations = 0;
-    user.patience = 1000000;
+    finger->Wait(Long_ms);
     CreateDefaultSetup();
-    window->GetDocuments().LoadDocument(Paths().userDir + document);
+    WriteWholeFile(document, documentText);
+    program->window->GetDocuments().LoadDocument(document);
     const int Z = SettingFragment().GetZ(), N = SettingFragment().GetN();
-    CalcArea(Celement(Z + 1, N + 1), Celement(Z - 1, N - 1), *user.Watch(""));
-    window->ShowExperiment();
+    RunMonitorThatNeverStops patient;
+    CalcArea(Celement(Z + 1, N + 1), Celement(Z - 1, N - 1), patient);
+    program->window->ShowExperiment();
     Settle();
 }
 
@@ -110,13 +145,13 @@ std::vector<ProgramWalk::Step> ProgramWalk::ListMenu(int menu)
     const std::function<void(const QMenu&)> collect = [&](const QMenu& entries) {
         for (QAction* entry : entries.actions()) {
             const bool ofBlock = entry->data().toInt() >= BlockCommand;
-            const int id = ofBlock ? entry->data().toInt() : commands.NumberOf(entry);
+            const int id = ofBlock ? entry->data().toInt() : GetCommands().NumberOf(entry);
             if (entry->menu()) collect(*entry->menu());
             else if (id && id != TMyRecentFiles::ExitCommand && (!ofBlock || entry->isEnabled()))
-                steps.push_back({id, entry->text().remove('&').simplified().toStdString(), [=, this] { commands.Run(id); }});
+                steps.push_back({id, entry->text().remove('&').simplified().toStdString(), [=, this] { GetCommands().Run(id); }});
         }
     };
-    collect(*frame->menuBar()->actions().at(menu)->menu());
+    collect(*GetFrame().menuBar()->actions().at(menu)->menu());
     return steps;
 }
 
@@ -125,29 +160,37 @@ std::vector<ProgramWalk::Step> ProgramWalk::ListBlocks()
     std::vector<Step> steps;
     for (int kind = 0; kind < BlockKindCount; ++kind)
         for (auto edit : {EditBlock, EditSlits}) {
-            const auto run = [=, this] { edit({window, user, commands}, *FindBlockOfKind(BlockKind(kind), 1)); };
+            const auto run = [=, this] {
+                edit({program->window, program->desktop, GetCommands()}, *FindBlockOfKind(BlockKind(kind), 1));
+            };
             steps.push_back({0, BlockKindNames[kind] + std::string(edit == EditSlits ? " slits" : ""), run});
             if (!FindBlockOfKind(BlockKind(kind), 1)) CreateBlock(BlockKind(kind), "", FindLastOptical());
         }
-    commands.Run(RefreshAll);
+    GetCommands().Run(RefreshAll);
     Settle();
-    window->GetDocuments().CmFileSave();    // so that Reopen() keeps them
+    program->window->GetDocuments().CmFileSave();
+    documentText = ReadTextFile(document).value();
     Reopen();
     return steps;
 }
 
 void ProgramWalk::Take(const Step& step, Manner how)
 {
+    windows = 0;
+    heard.clear();
+    stopped = false;
     // A button may close its dialog, which is then opened again for the others.
     size_t known = 0;
     do {
         known = pressed.size();
         manner = how;
         confirmations = 0;
-        user.patience = patience;
+        finger->Wait(patience_ms);
         step.run();
+        stopped |= finger->Presses();
         Settle();
     } while (pressed.size() > known);
+    finger->Wait(Long_ms);
 }
 
 void ProgramWalk::Settle()
@@ -160,9 +203,9 @@ void ProgramWalk::Settle()
 
 bool ProgramWalk::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() != QEvent::Show || !receiver->isWidgetType() || receiver == frame.get()) return false;
+    if (event->type() != QEvent::Show || !receiver->isWidgetType()) return false;
     auto* widget = static_cast<QWidget*>(receiver);
-    if (widget->isWindow() && !widget->property("visited").toBool()) {
+    if (widget->isWindow() && !dynamic_cast<TFrame*>(widget) && !widget->property("visited").toBool()) {
         widget->setProperty("visited", true);
         QTimer::singleShot(0, widget, [=, this] { Visit(widget); });
     }
@@ -174,21 +217,87 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
     // Nobody can reach a window while a modal dialog of its own is open.
     if (const QWidget* modal = QApplication::activeModalWidget(); modal && modal->parentWidget() == opened)
         return QTimer::singleShot(10, opened, [=, this] { Visit(opened); });
+    if (auto* message = qobject_cast<QMessageBox*>(opened)) return Answer(*message);
     if (opened->isVisible()) {
+        ++windows;
         auto* graph = dynamic_cast<TGraph*>(opened.data());
         if (graph) RunBriefly(*graph), onPlot(graph->GetPlot());
-        onWindow(*opened);
         auto* dialog = dynamic_cast<Dialog*>(opened.data());
+        if (dialog || graph) onWindow(*opened);
         const int confirm = dynamic_cast<RangeDialog*>(dialog) ? int(RangeDialog::Calculate) : int(Dialog::Ok);
+        if (dialog && manner == Manner::Cancel) ChangeCells(opened);
         if (dialog && manner == Manner::Explore) PressButtons(opened);
         if (dialog && manner == Manner::Explore && thorough) TrySwitches(opened);
         if (graph && thorough) TryTools(graph);
         // Some commands ask again and again until they are cancelled.
         if (dialog && manner == Manner::Confirm && dialog->Has(confirm) && ++confirmations < 8)
             if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(confirm))) ok->click();
+        if (manner != Manner::Cancel) {
+            if (auto* files = qobject_cast<QFileDialog*>(opened)) ChooseFile(*files);
+            if (auto* printer = qobject_cast<QPrintDialog*>(opened)) {
+                const QString sheet = home.filePath(QString("%1.pdf").arg(++sheets));
+                if (auto* name = printer->findChild<QLineEdit*>("filename")) name->setText(sheet);
+                printer->accept();
+            }
+        }
     }
     if (opened) opened->setProperty("visited", false);
     if (opened && opened->isVisible() && !opened->close()) opened->hide();
+}
+
+// He agrees when he confirms and when he has pressed Esc, but not for ever, and he saves nothing on the way.
+void ProgramWalk::Answer(QMessageBox& message)
+{
+    heard.push_back((message.text() + " | " + message.windowTitle()).toStdString());
+    const bool again = std::count(heard.begin(), heard.end(), heard.back()) > 3, saves = message.text().startsWith("Save changes");
+    const bool agrees = (manner == Manner::Confirm || (finger && finger->Presses())) && !again && !saves;
+    const auto otherwise = manner == Manner::Cancel ? QMessageBox::Cancel : QMessageBox::No;
+    for (auto button : {agrees ? QMessageBox::Yes : otherwise, QMessageBox::Ok, QMessageBox::No, QMessageBox::Cancel})
+        if (message.button(button)) return message.button(button)->click();
+    message.close();
+}
+
+// Takes the file that is proposed, otherwise the first that fits.
+void ProgramWalk::ChooseFile(QFileDialog& dialog)
+{
+    const bool saves = dialog.acceptMode() == QFileDialog::AcceptSave;
+    const QStringList proposed = dialog.selectedFiles();
+    if (proposed.isEmpty() || QFileInfo(proposed[0]).isDir()) {
+        const QString filter = dialog.selectedNameFilter();
+        const QStringList patterns = filter.mid(filter.lastIndexOf('(') + 1).chopped(1).split(' ');
+        QDirIterator files(dialog.directory().path(), patterns, QDir::Files, QDirIterator::Subdirectories);
+        if (saves) dialog.selectFile("walk" + QString(patterns[0]).remove('*'));
+        else if (files.hasNext()) dialog.selectFile(files.next());
+        else return dialog.reject();
+    }
+    static_cast<QDialog&>(dialog).accept();
+}
+
+// Every cell, mark and list gets another value.
+void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
+{
+    const auto& owner = static_cast<const Dialog&>(*dialog);
+    const auto* cancel = owner.Has(Dialog::Cancel) ? qobject_cast<QAbstractButton*>(owner.Control(Dialog::Cancel)) : nullptr;
+    if (!cancel || cancel->text().remove('&') != "Cancel") return;    // what is typed there holds at once
+    QList<QPointer<QWidget>> controls;
+    for (QWidget* control : dialog->findChildren<QWidget*>())
+        if (control->window() == dialog) controls << control;
+    for (const QPointer<QWidget>& control : controls) {
+        if (!dialog || !dialog->isVisible()) return;
+        if (!control || !control->isEnabled() || !control->isVisible()) continue;
+        if (auto* cell = qobject_cast<QLineEdit*>(control); cell && !cell->isReadOnly()) {
+            const QString other = cell->text() == "2" ? "3" : "2";
+            cell->selectAll();
+            cell->insert(other);
+        } else if (auto* list = qobject_cast<QComboBox*>(control); list && list->count() > 1) {
+            list->setCurrentIndex((list->currentIndex() + 1) % list->count());
+            Q_EMIT list->activated(list->currentIndex());
+        } else if (auto* mark = qobject_cast<QCheckBox*>(control)) {
+            mark->click();
+        } else if (auto* choice = qobject_cast<QRadioButton*>(control); choice && !choice->isChecked()) {
+            choice->click();
+        }
+    }
 }
 
 void ProgramWalk::PressButtons(QPointer<QWidget> dialog)
@@ -230,7 +339,7 @@ void ProgramWalk::TrySwitches(QPointer<QWidget> dialog)
 
 void ProgramWalk::Press(QPointer<QWidget> dialog, QAbstractButton& button)
 {
-    user.patience = patience;
+    finger->Wait(patience_ms);
     button.click();
     QCoreApplication::processEvents();
     if (dialog && dialog->isVisible()) onPressed(*dialog);
@@ -246,7 +355,7 @@ void ProgramWalk::TryTools(QPointer<TGraph> graph)
         tools.push_back(graph->Tools().NumberOf(entry));
     for (int tool : tools) {
         if (!graph || !graph->Tools().IsAllowed(tool) || !pressed.insert(kind + std::to_string(tool)).second) continue;
-        user.patience = patience;
+        finger->Wait(patience_ms);
         graph->Tools().Run(tool);
         QCoreApplication::processEvents();
     }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "scripteduser.h"
 #include "ui/commands.h"
 
 #include <QObject>
@@ -8,21 +7,22 @@
 #include <QTemporaryDir>
 #include <memory>
 #include <set>
+#include <string>
 
 class QAbstractButton;
-class QDialog;
+class QFileDialog;
+class QMessageBox;
 class TFrame;
 class TGraph;
-class TMainWindow;
-class TMyRecentFiles;
 struct Plot;
 
-// The whole program, and somebody who tries all of it: every command, the dialog of every block, and from each dialog the
-// buttons that lead further. He cancels all file dialogs, and stops what takes long.
+// The program, and somebody who tries all of it: every command, the dialog of every block, and from each dialog the
+// buttons that lead further. He answers questions and names files, and stops what takes long with Esc.
 class ProgramWalk : public QObject {
 public:
     explicit ProgramWalk(const std::string& document);
     ~ProgramWalk() override;
+    void Run(const std::function<void()>& walk);    // from the start of the program to its end
 
     struct Step {
         int command;         // 0 for the dialog of a block
@@ -33,8 +33,8 @@ public:
     std::vector<Step> ListBlocks();          // dialog and slits of one block of each kind; those that the line lacks are added
 
     enum class Manner {
-        Cancel,     // each dialog at once
-        Confirm,    // with OK
+        Cancel,     // changes all cells of each dialog, and cancels it
+        Confirm,    // each with OK
         Explore     // presses the buttons that he has not pressed before, then cancels
     };
     void Take(const Step& step, Manner manner);
@@ -45,20 +45,26 @@ public:
     std::function<void(const Plot&)> onPlot = [](const Plot&) {};
     std::function<void(QWidget&)> onPressed = [](QWidget&) {};    // for a dialog that is still open after a button
 
-    // Presses Esc after some questions, and means it.
-    struct HastyUser : ScriptedUser {
-        Answer Show(Box box, const std::string& text, const std::string& caption) override;
-        std::unique_ptr<RunMonitor> Watch(const std::string& title) override;
-        int patience = 0;
-    } user;
-    int patience = 400;    // so many questions in each step
-    bool thorough = false;    // exploring, he also tries radio buttons, check boxes and the tools of plots
-    Commands commands;
-    TFrame& GetFrame() { return *frame; }
+    // What the last step brought.
+    int windows = 0;                         // without messages
+    std::vector<std::string> heard;          // "text | caption" of every message
+    bool stopped = false;                    // it took too long for him
+
+    int patience_ms = 300;                   // with each step and button
+    bool thorough = false;                   // exploring, he also tries radio buttons, check boxes and the tools of plots
+    Commands& GetCommands();
+    TFrame& GetFrame();
+    std::string GetFolder() const { return home.path().toStdString() + "/"; }    // of the user
 
 private:
+    class Program;
+    class Finger;
+
     bool eventFilter(QObject* receiver, QEvent* event) override;
     void Visit(QPointer<QWidget> window);
+    void Answer(QMessageBox& message);
+    void ChooseFile(QFileDialog& dialog);
+    void ChangeCells(QPointer<QWidget> dialog);
     void PressButtons(QPointer<QWidget> dialog);
     void TrySwitches(QPointer<QWidget> dialog);
     void TryTools(QPointer<TGraph> graph);
@@ -66,13 +72,13 @@ private:
     void RunBriefly(TGraph& graph);
     void Settle();
 
-    const std::string document;
     QTemporaryDir home;
-    std::unique_ptr<TMyRecentFiles> recent;
-    std::unique_ptr<TFrame> frame;
-    TMainWindow* window;
+    const std::string document;              // its path
+    std::string documentText;
+    std::unique_ptr<Program> program;
+    std::unique_ptr<Finger> finger;          // on Esc
     Manner manner = Manner::Cancel;
-    int confirmations = 0;
+    int confirmations = 0, sheets = 0;
     std::set<std::string> pressed;
 };
 

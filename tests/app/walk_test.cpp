@@ -2,12 +2,15 @@
 
 #include "app/layoutfaults.h"
 #include "beamline/block.h"
+#include "experiment/experimentstate.h"
 #include "experiment/savable.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "plotdata/plot.h"
+#include "programfiles.h"
 #include "savedtext.h"
+#include "scripteduser.h"
 #include "transport/area.h"
 #include "transport/registry.h"
 #include "ui/dialog.h"
@@ -34,7 +37,7 @@ std::string SetupText()
 bool ChangesAtOnce(int command) { return std::set{30482, 30483, 28847, 19901, 19902, 19903, 19904}.contains(command); }
 
 // Whose OK is meant to change it.
-bool ChangesOnOk(int command) { return std::set{19905, 29708}.contains(command); }
+bool ChangesOnOk(int command) { return std::set{18883, 18884, 19905, 29705, 29708}.contains(command); }
 
 bool MayBeGrey(int command)
 {
@@ -47,6 +50,27 @@ bool MayBeGrey(int command)
     if (command == 18883 || command == 18884) return !FindFirstTuned();
     if (command == 21482) return !FindBlockOfKind(BlockKind::GasFS, 1);
     return command == 18901 && Options().mechanism >= Mechanism::TwoBody;
+}
+
+bool HasNoSlits(const std::string& step) { return std::set<std::string>{"Stripper slits", "Wedge slits", "Rotate slits"}.contains(step); }
+
+// What may be all that comes of a command.
+bool MayBeAllItSays(const std::string& message)
+{
+    // Outside programs do not come with this one, and addresses are the user's to set.
+    return message.ends_with("| Program is absent!") || message.starts_with("No address is set for this page.")
+           || message.ends_with("| Overwrite KOVA++ package files?");
+}
+
+// Names, sizes and times.
+size_t HashFiles(const std::string& folder)
+{
+    size_t sum = 0;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
+        if (file.is_regular_file())
+            sum += std::hash<std::string>()(file.path().string() + std::to_string(file.file_size()) + " "
+                                            + std::to_string(file.last_write_time().time_since_epoch().count()));
+    return sum;
 }
 
 void CheckAxes(const Plot& plot)
@@ -71,6 +95,15 @@ void CheckLayout(QWidget& window)
         << window.windowTitle().toStdString() << " has to scroll on a usual screen";
 }
 
+// One for each way to make and select ions: a walk waits for its gauges, and so takes its time.
+std::vector<std::string> ListWalked()
+{
+    std::vector<std::string> paths;
+    for (const char* name : {"ar40_gasfilled", "ca48_identification", "ca48_wedge", "u238_fission"})
+        paths.push_back(SourceFolder() + "examples/" + name + ".kpp");
+    return paths;
+}
+
 struct WholeProgram : testing::TestWithParam<std::tuple<std::string, int>> {};
 
 std::string NameOf(const testing::TestParamInfo<WholeProgram::ParamType>& info)
@@ -87,6 +120,7 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
     using Manner = ProgramWalk::Manner;
     const auto& [example, menu] = GetParam();
     ProgramWalk walk(example);
+    walk.thorough = ExtractFileName(example) == "ca48_wedge";
     bool plotted = false;
     walk.onPlot = [&](const Plot& plot) {
         plotted = true;
@@ -98,51 +132,69 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
     };
     walk.onPressed = CheckLayout;
 
-    const std::vector<ProgramWalk::Step> steps = menu == BlockDialogs ? walk.ListBlocks() : walk.ListMenu(menu);
-    ASSERT_FALSE(steps.empty());
-    const std::string setup = SetupText();
-    for (const ProgramWalk::Step& step : steps) {
-        SCOPED_TRACE(std::to_string(step.command) + " " + step.name);
-        if (getenv("KOVA_TRACE_WALK")) qInfo() << QTime::currentTime().toString() << step.command << step.name.c_str();
-        if (step.command) {
-            EXPECT_TRUE(walk.commands.IsAllowed(step.command) || MayBeGrey(step.command)) << "grey";
-            EXPECT_NE(FindManualPlace("help/" + std::to_string(step.command) + ".html"), "") << "without help";
-        }
-        for (Manner manner : {Manner::Cancel, Manner::Confirm, Manner::Explore}) {
-            plotted = false;
-            const bool hadResults = !CalculatedNuclei().nuclei.empty();
-            walk.Take(step, manner);
-            const bool onlyLooked = manner == Manner::Cancel || (manner == Manner::Confirm && plotted && !ChangesOnOk(step.command));
-            if (onlyLooked && !ChangesAtOnce(step.command)) {
-                EXPECT_EQ(SetupText(), setup) << (manner == Manner::Cancel ? "after Cancel" : "after a plot");
+    walk.Run([&] {
+        walk.Reopen();
+        const std::vector<ProgramWalk::Step> steps = menu == BlockDialogs ? walk.ListBlocks() : walk.ListMenu(menu);
+        ASSERT_FALSE(steps.empty());
+        const std::string setup = SetupText();
+        for (const ProgramWalk::Step& step : steps) {
+            SCOPED_TRACE(std::to_string(step.command) + " " + step.name);
+            if (getenv("KOVA_TRACE_WALK")) qInfo() << QTime::currentTime().toString() << step.command << step.name.c_str();
+            const bool allowed = !step.command || walk.GetCommands().IsAllowed(step.command);
+            if (step.command) {
+                EXPECT_TRUE(allowed || MayBeGrey(step.command)) << "grey";
+                EXPECT_NE(FindManualPlace("help/" + std::to_string(step.command) + ".html"), "") << "without help";
             }
-            if (SetupText() != setup || hadResults == CalculatedNuclei().nuclei.empty()) walk.Reopen();
+            bool worked = false;
+            std::set<std::string> heard;
+            for (Manner manner : {Manner::Cancel, Manner::Confirm, Manner::Explore}) {
+                plotted = false;
+                const bool hadResults = !CalculatedNuclei().nuclei.empty();
+                const size_t files = HashFiles(walk.GetFolder());
+                Experiment().isModified = false;
+                walk.Take(step, manner);
+                const std::string now = SetupText();
+                const bool onlyLooked = manner == Manner::Cancel || (manner == Manner::Confirm && plotted && !ChangesOnOk(step.command));
+                if (onlyLooked && !ChangesAtOnce(step.command)) {
+                    EXPECT_EQ(now, setup) << (manner == Manner::Cancel ? "after Cancel" : "after a plot");
+                }
+                const bool changed = now != setup || hadResults == CalculatedNuclei().nuclei.empty();
+                worked |= changed || Experiment().isModified || walk.windows || walk.stopped || files != HashFiles(walk.GetFolder());
+                heard.insert(walk.heard.begin(), walk.heard.end());
+                if (changed) walk.Reopen();
+            }
+            // Many plots are for the fragments of a projectile only, and say so elsewhere.
+            if (walk.thorough && allowed && !worked && !HasNoSlits(step.name)) {
+                EXPECT_FALSE(heard.empty()) << "does nothing";
+                for (const std::string& message : heard) EXPECT_TRUE(MayBeAllItSays(message)) << "only says: " << message;
+            }
         }
-        for (const std::string& address : std::exchange(walk.user.pages, {}))
-            EXPECT_FALSE(address.starts_with("manual:index.md?")) << "no page for " << address;
-    }
+    });
 }
 
 INSTANTIATE_TEST_SUITE_P(Walk, WholeProgram,
-                         testing::Combine(testing::ValuesIn(ListExamples()), testing::Range(0, BlockDialogs + 1)), NameOf);
+                         testing::Combine(testing::ValuesIn(ListWalked()), testing::Range(0, BlockDialogs + 1)), NameOf);
 
 TEST(Examples, OpenTunedAndGiveARate)
 {
     for (const std::string& example : ListExamples()) {
         SCOPED_TRACE(example);
         ProgramWalk walk(example);
-        EXPECT_EQ(walk.user.heard, std::vector<std::string>());
-        EXPECT_GT(Paths().commentText.size(), 40u);
-        const auto rate = [&] {
-            walk.commands.Run(ClearRates);
-            CurrentNucleus().Assign(SettingFragment());
-            CalcNucleusAllMechanisms(*walk.user.Watch(""));
-            return CalculatedNuclei().rateSum;
-        };
-        const double asOpened = rate();
-        EXPECT_GT(asOpened, 0);
-        walk.commands.Run(19901);
-        EXPECT_NEAR(rate(), asOpened, 0.05 * asOpened);
-        for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) EXPECT_EQ(FindUnsavable(*block), "");
+        walk.Run([&] {
+            EXPECT_EQ(walk.heard, std::vector<std::string>());
+            EXPECT_GT(Paths().commentText.size(), 40u);
+            RunMonitorThatNeverStops patient;
+            const auto rate = [&] {
+                walk.GetCommands().Run(ClearRates);
+                CurrentNucleus().Assign(SettingFragment());
+                CalcNucleusAllMechanisms(patient);
+                return CalculatedNuclei().rateSum;
+            };
+            const double asOpened = rate();
+            EXPECT_GT(asOpened, 0);
+            walk.GetCommands().Run(19901);
+            EXPECT_NEAR(rate(), asOpened, 0.05 * asOpened);
+            for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) EXPECT_EQ(FindUnsavable(*block), "");
+        });
     }
 }

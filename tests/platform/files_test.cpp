@@ -137,9 +137,17 @@ TEST_F(Files, ElapsedTime)
     EXPECT_DOUBLE_EQ(GetElapsedTime(start, end).seconds, 12359.999);
 }
 
-TEST_F(Files, NoSoundWhenSwitchedOff)
+TEST_F(Files, SoundsPlayWhenSwitchedOn)
 {
     EXPECT_FALSE(PlaySoundFile("break.wav", Playback::Wait));
     Options().sound = 1;
     EXPECT_FALSE(PlaySoundFile("missing.wav", Playback::Wait));
+
+    const std::string player = folder + "/pw-play", played = folder + "/played", path = getenv("PATH");
+    std::ofstream(player) << "#!/bin/sh\necho \"$1\" > " << played << "\n";
+    std::filesystem::permissions(player, std::filesystem::perms::owner_all);
+    setenv("PATH", (folder + ":" + path).c_str(), 1);
+    EXPECT_TRUE(PlaySoundFile("break.wav", Playback::Wait));
+    setenv("PATH", path.c_str(), 1);
+    EXPECT_EQ(ReadTextFile(played).value_or(""), Paths().programDir + "bin/break.wav\n");
 }

@@ -50,6 +50,28 @@ TEST(Desktop, ACalculationSeesEscAndNothingElseHappens)
     EXPECT_GT(ticks, 0);
 }
 
+TEST(Desktop, TheGaugeTellsHowFarACalculationIs)
+{
+    Desktop desktop;
+    auto monitor = desktop.Watch("Area of nuclei");
+    const auto find = [] {
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible() && window->windowTitle() == "Area of nuclei") return window;
+        return static_cast<QWidget*>(nullptr);
+    };
+    monitor->Report(10, "41S");
+    EXPECT_FALSE(find()) << "for what is over at once";
+    QThread::msleep(250);
+    monitor->Report(42.4, "42S");
+    QWidget* const gauge = find();
+    ASSERT_TRUE(gauge);
+    EXPECT_EQ(gauge->findChild<QProgressBar*>()->value(), 42);
+    const QList<QLabel*> texts = gauge->findChildren<QLabel*>();
+    EXPECT_TRUE(std::ranges::any_of(texts, [](QLabel* label) { return label->text() == "42S"; }));
+    monitor.reset();
+    EXPECT_FALSE(find());
+}
+
 // Closes itself and then calculates, as many dialogs do on OK.
 struct BusyDialog : Dialog {
     BusyDialog(Host host, bool& working, int& ticks) : Dialog(host, "Batch"), working(working)

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_drift.h"
 #include "experiment/savable.h"
+#include "windows/blockdialogs.h"
 
 #include <QtWidgets>
 
@@ -61,9 +62,7 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
             if (!(length_m > 0)) ShowLengthAndQuads();
         });
     }
-    connect(this, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
-        block.SetName(given ? name : "", given);
-    });
+    RestoreNameOnCancel(*this, block);
     Require([this] { return length_m <= LongestBlock_m; });
     Store([=, this, &block, shownRatio = Text(FilterRatio)] {
         ApplyName();

@@ -83,10 +83,13 @@ ManualWindow::ManualWindow(QWidget* parent) : QDialog(parent), text(new QTextBro
     });
 }
 
-// A modal dialog locks all windows but those that belong to it, so the manual joins the one on top.
+// A modal dialog locks all windows but those that belong to it, so the manual joins the one on top. A message that came while
+// the manual was being read belongs to the manual, and two windows that own each other hang the program.
 bool ManualWindow::event(QEvent* event)
 {
-    if (event->type() == QEvent::WindowBlocked) windowHandle()->setTransientParent(QGuiApplication::modalWindow());
+    QWindow* const top = QGuiApplication::modalWindow();
+    if (event->type() == QEvent::WindowBlocked && top && !windowHandle()->isAncestorOf(top))
+        windowHandle()->setTransientParent(top);
     return QDialog::event(event);
 }
 

@@ -104,4 +104,11 @@ TEST_F(Manual, CanBeUsedBesideDialogs)
     second.reset();
     first.reset();
     EXPECT_FALSE(lock.on || lockOfOther.on) << "all are closed";
+
+    // A message that comes while the manual is read is its child; were it the owner, too, the next click would never end.
+    auto message = open(manual.get());
+    EXPECT_EQ(message->windowHandle()->transientParent(), manual->windowHandle());
+    EXPECT_NE(manual->windowHandle()->transientParent(), message->windowHandle());
+    message.reset();
+    EXPECT_FALSE(lock.on) << "the message is read";
 }

@@ -149,9 +149,11 @@ void CalcBlock::Build()
         setState(first + 7, thick);
         // Of several layers in a row only the last one decides on the charge.
         bool decides = charges && thick && (b->IsGasFilledSeparator() || CountsForCharges(b));
+        closed |= decides && b->IsGasFilledSeparator();
         if (decides && !b->IsGasFilledSeparator())
             for (const BLOCK* later = b->GetNextEnabled(); later; later = later->GetNextEnabled()) {
-                if (later->IsGasFilledSeparator() || (CountsForCharges(later) && !later->IsFaradayCup() && HasThickLayer(later))) {
+                const bool changes = later->IsGasFilledSeparator() || (CountsForCharges(later) && !later->IsFaradayCup());
+                if (changes && HasThickLayer(later)) {
                     decides = false;
                     break;
                 }

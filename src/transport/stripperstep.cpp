@@ -68,7 +68,7 @@ bool Walk::CrossStripper(Ccalc& record)
         distribution& old = scratch.Copy(energySpread);
         Convolve(energySpread, {&old, &strag}, SplineMethod);
     }
-    if (Options().chargeStatesOn) stripper.chargeFactor = SelectCharge(record, material, result, true);
+    stripper.chargeFactor = SelectCharge(record, material, result, true);
     record.Put(ColEnergyDeviation, result.ComputeMoments());
     record.Put(ColEnergyAfterTarget, result.GetMean());
     ConvertEnergyToMomentumDistribution(record, result, stripper.momentumOut);

@@ -326,7 +326,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     if (leaving == 0) return false;
     record.Put(ColEnergyDeviation, result.ComputeMoments());
     record.Put(ColEnergyAfterTarget, result.GetMean());
-    if (HasChargeColumn(target)) target.chargeFactor = SelectCharge(record, material, result, false);
+    target.chargeFactor = SelectCharge(record, material, result, false);
 
     const double lateral = (GetLateralStraggling(record, meanEnergy, material, target.GetThickness()) +
                             GetLateralStraggling(beam, meanEnergy, material, target.GetThickness())) / 2;
@@ -336,9 +336,11 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
 }
 
 // The fraction of ions in the charge state of the record behind a material. Slow ions change it across their spectrum,
-// so there the spectrum is weighted point by point.
+// so there the spectrum is weighted point by point. It selects nothing where later matter, such as the gas of a separator,
+// gives them the charge of the first magnet.
 double Walk::SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget)
 {
+    if (!HasChargeColumn(behindTarget ? static_cast<const BLOCK&>(Blocks().Stripper()) : Target())) return 1;
     const int electrons = record.GetZ() - record.GetQ();
     const double mean = energies.GetMean();
     const int mode = Options().UseChargeForEnergy;

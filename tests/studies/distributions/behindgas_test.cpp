@@ -151,3 +151,21 @@ TEST_F(BehindGas, RaysAndDistributionsCountTheSameChargeState)
         EXPECT_NEAR(rays.Transmission() * rays.record.GetProduction() / entry_pps, 1, 0.06);
     }
 }
+
+// The charge behind the target does not last, so it must not choose among the energies: hardly an ion leaves the target
+// with 8 charges, and those are the slow ones.
+TEST_F(BehindGas, TheChargeInTheGasSaysNothingAboutTheEnergyBefore)
+{
+    const auto energies = [&](int charge) {
+        OpenExample("ar40_gasfilled.kpp");
+        Tune(charge);
+        FreshRate();
+        return std::pair(Blocks().Stripper().momentumOut.GetMean(), Blocks().Last()->planes[0].positionOut.GetMean());
+    };
+    const auto [momentum, x_mm] = energies(84);
+    for (int charge : {6, 10}) {
+        const auto [ofCharge, xOfCharge_mm] = energies(charge);
+        EXPECT_NEAR(ofCharge / momentum, 1, 0.002) << charge;
+        EXPECT_NEAR(xOfCharge_mm, x_mm, 1) << charge;
+    }
+}

@@ -392,11 +392,19 @@ void Walk::CutGroups(const distribution& passes, int plane)
         cut = true;
     }
     if (!cut) return;
-    // No group overtakes the next one, also where hardly any ions pass.
+    // Behind a wedge that is far from achromatic a group loses more momentum than it was ahead of the next one. Then the
+    // momenta no longer tell the groups apart.
     const int strongest = set[e4I].GetMaxIndex();
-    const auto least = [&](int j) { return 1e-3 * (before[j + 1] - before[j]); };
-    for (int j = strongest; j < n; ++j) after[j + 1] = std::max(after[j + 1], after[j] + least(j));
-    for (int j = strongest; j > 0; --j) after[j - 1] = std::min(after[j - 1], after[j] - least(j - 1));
+    const double few = 0.01 * set[e4I].GetValueAt(strongest);
+    bool overtakes = false;
+    for (int j = 0; j < n; ++j)
+        overtakes |= std::min(set[e4I].GetValueAt(j), set[e4I].GetValueAt(j + 1)) > few &&
+                     after[j + 1] - after[j] < 0.1 * (before[j + 1] - before[j]);
+    if (!overtakes || !StraightenMomenta()) {    // nor must groups in which hardly any ions pass
+        const auto least = [&](int j) { return 1e-3 * (before[j + 1] - before[j]); };
+        for (int j = strongest; j < n; ++j) after[j + 1] = std::max(after[j + 1], after[j] + least(j));
+        for (int j = strongest; j > 0; --j) after[j - 1] = std::min(after[j - 1], after[j] - least(j - 1));
+    }
     set[e4P].SetValues(after.data());
     AdoptMomenta();
     set.CombineComponent2(true);

@@ -204,6 +204,7 @@ private:
                           Correlation& ofStrongest);
     void FreeFromMomentum(BLOCK& block, const Spot& spot, const RayCoordinates& ofWidth, Correlation kept);
     bool StraightenFlatMapping();
+    bool StraightenMomenta();
     static void RegularizeMapping(const distribution& intensity, const double* grid, double* values);
     void KeepLeavingIons();
     void AdoptMomenta();

@@ -149,9 +149,17 @@ WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMo
         scan.reducedDispersion.Add(angle_mrad, beam ? probe.GetReducedDispersion() : NoValue);
         scan.positionPerMomentum.Add(angle_mrad, beam ? probe.GetPositionPerMomentum() : NoValue);
     }
+    // Behind slits the energies go on getting narrower beyond the monochromatic slope.
     probe.OpenLaterSlits();
+    Curve uncutEnergyWidth(" ");
+    for (int i = 0; i <= CoarsestGrid; ++i) {
+        const double angle_mrad = std::lerp(data.minAngle_mrad, data.maxAngle_mrad, double(i) / CoarsestGrid);
+        data.wedge.SetAngle(angle_mrad);
+        const std::optional<BeamAtBlock> beam = probe.Transmit();
+        uncutEnergyWidth.Add(angle_mrad, beam ? beam->energy_MeVu.sigma : NoValue);
+    }
     scan.angles = {RefineMinimum(probe, data, &BeamAtBlock::position_mm, EstimateMinimum(scan.positionWidth)),
-                   RefineMinimum(probe, data, &BeamAtBlock::energy_MeVu, EstimateMinimum(scan.energyWidth))};
+                   RefineMinimum(probe, data, &BeamAtBlock::energy_MeVu, EstimateMinimum(uncutEnergyWidth))};
     if (HasValue(scan.angles.achromatic_mrad)) RemoveSpike(scan.reducedDispersion, scan.angles.achromatic_mrad);
     return scan;
 }

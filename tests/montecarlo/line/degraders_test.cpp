@@ -103,6 +103,14 @@ TEST_F(Degraders, AgreeWithSingleRays)
          }, 0.1, 0.1},
         {"monochromatic", [](Line& line) { line.MakeAchromatic(0); }, 0.1, 0.1},
         {"half way", [](Line& line) { line.MakeAchromatic(0.5); }, 0.1, 0.1},
+        {"beyond monochromatic, and one more dipole behind the slit",
+         [](Line& line) {
+             line.MakeAchromatic(-0.6);
+             auto& last = AddOpen<BLOCK_D>(BlockKind::Dipole);
+             last.StoreSEMethod(ElementMode::Section);
+             last.matrix = line.dipoles[0]->matrix;
+             SetSlit(last, 4);
+         }, 0.1, 0.1},
         {"a bent foil that ends 5 mm beside the slit", [](Line& line) { BendFoil(line, 35, 70); }, 0.1, 0.1},
         {"one that ends with it", [](Line& line) { BendFoil(line, 30, 60); }, 0.1, 0.1},
         {"beside the image", [](Line& line) { MoveWedge(line, 1.6, 0); }, 0.1, 0.1},

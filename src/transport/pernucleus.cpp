@@ -91,28 +91,6 @@ double SumAbrasionFissionCrossSections(const Celement& nucleus)
     return sum > ProducedNever && sum < NotProduced ? ProducedNever : sum;
 }
 
-// The sum of all entries of a nucleus goes into each of them, and that of its charge states into those of the present
-// mechanism; the strongest entry tells whether there are isomers.
-static void UpdateTotals(const Celement& nucleus)
-{
-    const int mechanism = Options().mechanism;
-    double total = 0, ofMechanism = 0;
-    const Ccalc* strongest = nullptr;
-    for (const Ccalc& entry : CalculatedNuclei().nuclei)
-        if (entry.IsSameNucleus(nucleus)) {
-            total += entry.Get(ColRate);
-            if (entry.GetMechanism() == mechanism) ofMechanism += entry.Get(ColRate);
-            if (!strongest || entry.Get(ColRate) > strongest->Get(ColRate)) strongest = &entry;
-        }
-    if (!strongest) return;
-    for (Ccalc& entry : CalculatedNuclei().nuclei)
-        if (entry.IsSameNucleus(nucleus)) {
-            entry.Put(ColAllReactionsTotal, total);
-            if (Options().chargeStatesOn && entry.GetMechanism() == mechanism) entry.Put(ColReactionTotal, ofMechanism);
-        }
-    RegisterIsomer(*strongest);
-}
-
 // One nucleus by the present mechanism, into the work record.
 static bool CalcOne(RunMonitor& monitor, const WalkOptions& options, bool otherRegion)
 {

@@ -45,6 +45,26 @@ void AddCalculatedNucleus(const Ccalc& record)
         if (const double value = entry.Get(column); value >= 0.999 && value < 1.0001) entry.Put(column, 1);
 }
 
+void UpdateTotals(const Celement& nucleus)
+{
+    const int mechanism = Options().mechanism;
+    double total = 0, ofMechanism = 0;
+    const Ccalc* strongest = nullptr;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.IsSameNucleus(nucleus)) {
+            total += entry.Get(ColRate);
+            if (entry.GetMechanism() == mechanism) ofMechanism += entry.Get(ColRate);
+            if (!strongest || entry.Get(ColRate) > strongest->Get(ColRate)) strongest = &entry;
+        }
+    if (!strongest) return;
+    for (Ccalc& entry : CalculatedNuclei().nuclei)
+        if (entry.IsSameNucleus(nucleus)) {
+            entry.Put(ColAllReactionsTotal, total);
+            if (Options().chargeStatesOn && entry.GetMechanism() == mechanism) entry.Put(ColReactionTotal, ofMechanism);
+        }
+    RegisterIsomer(*strongest);
+}
+
 int RemoveCalculatedNucleus(const Celement& nucleus)
 {
     NucleusRegistry& all = CalculatedNuclei();

@@ -36,6 +36,9 @@ enum class MatchKind {
 void ClearCalculatedNuclei();
 // Stores a copy; of a combination that is there already the first result stays. A full registry takes no more.
 void AddCalculatedNucleus(const Ccalc& record);
+// After entries of a nucleus were added: the sum of all goes into each of them, and that of its charge states into those of
+// the present mechanism; the strongest entry tells whether there are isomers.
+void UpdateTotals(const Celement& nucleus);
 int RemoveCalculatedNucleus(const Celement& nucleus);    // how many; the last entries fill the gaps
 
 // Index of the first match, -1 when there is none.

@@ -319,3 +319,19 @@ TEST_F(Views, AReportBeforeTheCalculationLeavesNothingOut)
         EXPECT_EQ(rates_pps[0], rates_pps[1]) << example;
     }
 }
+
+// Of 36+ there is too little behind the target to be calculated with the others. Its statistics add it.
+TEST_F(Views, StatisticsOfARareChargeLeaveTheChartItsRate)
+{
+    OpenExample("u238_fusion_fission.kpp");
+    Options().chargeStatesOn = 1;
+    SettingFragment().SetAllCharges(36);
+    AssignChargeStatesFromSetting();
+    Finish();
+    Calculate(0, 0);
+    const size_t calculated = CalculatedNuclei().nuclei.size();
+    Chart();
+    StatisticsDialog();
+    ASSERT_EQ(CalculatedNuclei().nuclei.size(), calculated + 1);
+    Chart();
+}

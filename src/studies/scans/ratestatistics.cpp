@@ -49,7 +49,11 @@ bool Transmit(Ccalc& record, RunMonitor& monitor)
         return false;
     }
     const int entry = FindCalculatedNucleus(record, MatchKind::SameCombination, Options().mechanism);
-    if (entry < 0) return TransmitAndStore(record, true), true;    // charges so rare that they were left out
+    if (entry < 0) {    // charges so rare that they were left out
+        TransmitAndStore(record, true);
+        UpdateTotals(record);
+        return true;
+    }
     record = CalculatedNuclei()[entry];
     TransmitAgain(record);
     return true;

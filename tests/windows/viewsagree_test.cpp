@@ -305,18 +305,24 @@ TEST_F(Views, AgreeWithTheCalculatedNuclei)
 
 TEST_F(Views, AReportBeforeTheCalculationLeavesNothingOut)
 {
-    for (const char* example : {"pb208_charges.kpp", "u238_fission.kpp"}) {
-        OpenExample(example);
-        EnsureMainMechanismEnabled();
+    struct Case {
+        const char* example;
+        int secondary, neighbours;
+    };
+    for (const Case& c : {Case{"pb208_charges.kpp", 0, 0}, Case{"u238_fission.kpp", 0, 0}, Case{"ca48_wedge.kpp", 1, 0},
+                          Case{"ca48_wedge_production.kpp", 0, 2}}) {
         double rates_pps[2];
         for (const bool reported : {false, true}) {
+            OpenExample(c.example);
+            Options().SecondaryReactions = c.secondary;
+            EnsureMainMechanismEnabled();
             ClearCalculatedNuclei();
             if (reported) IsotopeReport(SettingFragment(), IsotopeReport::Contents::WithRates);
-            CurrentNucleus() = SettingFragment();
-            CalcNucleusAllMechanisms(monitor);
+            Calculate(c.neighbours, c.neighbours);    // of which a second target makes some
             rates_pps[reported] = SumOfRates();
         }
-        EXPECT_EQ(rates_pps[0], rates_pps[1]) << example;
+        EXPECT_GT(rates_pps[0], 0) << c.example;
+        EXPECT_NEAR(rates_pps[1] / rates_pps[0], 1, 1e-9) << c.example;
     }
 }
 

@@ -14,6 +14,7 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
+#include "transport/area.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
@@ -82,8 +83,11 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     const double rate_pps = record.Get(ColRate);
     calculated = follow && rate_pps > 0 && rate_pps >= options.rateThreshold;
     for (int rate : {ColRate, ColReactionTotal, ColAllReactionsTotal}) record.Put(rate, calculated ? rate_pps : 0);
-    // One charge of many or one region of fission would pass for the whole nucleus when that is calculated.
-    const bool isWhole = !options.chargeStatesOn && !Mechanism::IsAbrasionFission(options.mechanism);
+    // One charge of many, one reaction of several, or what the first step makes without the second would pass for the whole
+    // nucleus when that is calculated.
+    const bool inSteps = FindChargeChangingBlock(0) || (options.SecondaryReactions && AreSecondaryReactionsPossible());
+    const bool isWhole = !options.chargeStatesOn && !Mechanism::IsAbrasionFission(options.mechanism) &&
+                         CountEnabledMechanisms() < 2 && !inSteps;
     if (calculated && isWhole) AddCalculatedNucleus(record);
     entries.push_back(record);
 }

@@ -245,12 +245,15 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
     if (opened && opened->isVisible() && !opened->close()) opened->hide();
 }
 
-// He agrees when he confirms and when he has pressed Esc, but not for ever, and he saves nothing on the way.
+// He agrees when he confirms and when he has pressed Esc, but not for ever, and he saves nothing on the way. Who has pressed
+// Esc does want to stop, however often he is asked.
 void ProgramWalk::Answer(QMessageBox& message)
 {
     heard.push_back((message.text() + " | " + message.windowTitle()).toStdString());
+    static const QRegularExpression stop("cancel|stop|abort|break", QRegularExpression::CaseInsensitiveOption);
     const bool again = std::count(heard.begin(), heard.end(), heard.back()) > 3, saves = message.text().startsWith("Save changes");
-    const bool agrees = (manner == Manner::Confirm || (finger && finger->Presses())) && !again && !saves;
+    const bool hasPressed = finger && finger->Presses(), stops = hasPressed && message.text().contains(stop);
+    const bool agrees = !saves && (stops || ((manner == Manner::Confirm || hasPressed) && !again));
     const auto otherwise = manner == Manner::Cancel ? QMessageBox::Cancel : QMessageBox::No;
     for (auto button : {agrees ? QMessageBox::Yes : otherwise, QMessageBox::Ok, QMessageBox::No, QMessageBox::Cancel})
         if (message.button(button)) return message.button(button)->click();

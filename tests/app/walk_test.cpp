@@ -190,10 +190,15 @@ TEST(Examples, OpenTunedAndGiveARate)
                 CalcNucleusAllMechanisms(patient);
                 return CalculatedNuclei().rateSum;
             };
-            const double asOpened = rate();
+            double asOpened = 0, tuned = 0;
+            walk.patience_ms = 60000;
+            walk.Take({0, "rates", [&] {    // fusion asks how far down its model shall run
+                asOpened = rate();
+                walk.GetCommands().Run(19901);
+                tuned = rate();
+            }}, ProgramWalk::Manner::Confirm);
             EXPECT_GT(asOpened, 0);
-            walk.GetCommands().Run(19901);
-            EXPECT_NEAR(rate(), asOpened, 0.05 * asOpened);
+            EXPECT_NEAR(tuned, asOpened, 0.05 * asOpened);
             for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) EXPECT_EQ(FindUnsavable(*block), "");
         });
     }

@@ -57,13 +57,6 @@ bool EditBlock(Host host, BLOCK& block) { return Finish(host, RunDialog(host, bl
 
 bool EditSlits(Host host, BLOCK& block) { return Finish(host, TAccDlg(host, block).exec() == QDialog::Accepted); }
 
-void RestoreNameOnCancel(QDialog& dialog, BLOCK& block)
-{
-    QObject::connect(&dialog, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
-        block.SetName(given ? name : "", given);
-    });
-}
-
 const char* BlockIcon(BlockKind kind)
 {
     static constexpr const char* icons[BlockKindCount] = {

@@ -5,8 +5,6 @@
 
 #include <functional>
 
-class QDialog;
-
 // Which dialog edits a block. The folders of the dialogs fill the table; a kind without an entry opens nothing:
 //
 //     BindBlockDialog<TBrhoDlg, BLOCK_D>(BlockKind::Dipole);
@@ -22,9 +20,6 @@ template <class Editor, class Block> void BindBlockDialog(BlockKind kind)
 // rates follow and all views are drawn again.
 bool EditBlock(Host host, BLOCK& block);
 bool EditSlits(Host host, BLOCK& block);    // the same for "Acceptances & Slits"
-
-// For the dialogs that name their block while the user types.
-void RestoreNameOnCancel(QDialog& dialog, BLOCK& block);
 
 // Set by the dialogs of target and stripper when the user has confirmed a material.
 bool& MaterialDialogAccepted();

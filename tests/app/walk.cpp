@@ -5,6 +5,7 @@
 #include "app/mainwindow.h"
 #include "app/menu.h"
 #include "beamline/blocks/block_drift.h"
+#include "dialogs/optics/design/fitdlg.h"
 #include "experiment/experimentstate.h"
 #include "nucdata/tables/nuclidedatabase.h"
 #include "platform/files.h"
@@ -288,6 +289,7 @@ void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
     for (const QPointer<QWidget>& control : controls) {
         if (!dialog || !dialog->isVisible()) return;
         if (!control || !control->isEnabled() || !control->isVisible()) continue;
+        if (dynamic_cast<TFitDlg*>(dialog.data()) && owner.Control(TFitDlg::Name) == control) continue;    // the name stays
         if (auto* cell = qobject_cast<QLineEdit*>(control); cell && !cell->isReadOnly()) {
             const QString other = cell->text() == "2" ? "3" : "2";
             cell->selectAll();

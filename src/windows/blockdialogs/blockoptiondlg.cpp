@@ -2,7 +2,6 @@
 
 #include "beamline/blocks/block_drift.h"
 #include "experiment/savable.h"
-#include "windows/blockdialogs.h"
 
 #include <QtWidgets>
 
@@ -62,7 +61,9 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
             if (!(length_m > 0)) ShowLengthAndQuads();
         });
     }
-    RestoreNameOnCancel(*this, block);
+    connect(this, &QDialog::rejected, [&block, name = block.GetName(), given = block.IsNameGiven()] {
+        block.SetName(given ? name : "", given);
+    });
     Require([this] { return length_m <= LongestBlock_m; });
     Store([=, this, &block, shownRatio = Text(FilterRatio)] {
         ApplyName();

@@ -79,8 +79,8 @@ static std::string AskName(QFileDialog::AcceptMode mode, const std::string& filt
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setNameFilters(Filters(filter));
     StartAt(dialog, start);
-    if (auto* files = dialog.findChild<QTreeView*>("treeView")) {    // with whole dates
-        files->header()->setSectionResizeMode(3, QHeaderView::ResizeToContents);
+    if (auto* files = dialog.findChild<QTreeView*>("treeView")) {    // with whole sizes, types and dates
+        for (int column : {1, 2, 3}) files->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
         dialog.resize(dialog.sizeHint() * 1.2);
     }
     // A name typed without an extension gets that of the chosen filter.

@@ -69,6 +69,14 @@ Answer TellOfBeam(User& user, Box box, const char* caption)
     return user.Show(box, "You have chosen the beam for optimal target calculation!", caption);
 }
 
+// Empty axes would tell nothing.
+bool StoppedWithoutResults(User& user, bool stopped, double highestRate_pps)
+{
+    if (!stopped || highestRate_pps > 0) return false;
+    user.SetStatus("The calculation was stopped, there are no results");
+    return true;
+}
+
 // ---------------------------------------------------------------- one parameter
 
 void CmBrhoScanning(Host host, BrhoScanSettings& settings)
@@ -85,6 +93,7 @@ void CmBrhoScanning(Host host, BrhoScanSettings& settings)
         return;
     RepairRange(settings);
     BrhoScan scan = ScanBrho(fragment, settings, ScanWatch(host, "Brho Scanning Plot", "Brho scanning").Monitor());
+    if (StoppedWithoutResults(host.user, scan.stopped, scan.rate_pps)) return;
     ShowPlot(host, std::move(scan.plot));
     host.user.PlaySound("optimum.wav");
 }
@@ -99,6 +108,7 @@ void CmGasPressureOptimization(Host host, GasPressureScanRange& range)
     const Creglage fragment = CurrentNucleus();
     PressureScan scan = ScanGasPressure(fragment, *separator, range,
                                         ScanWatch(host, "Gas pressure (GFS) plot", "Gas pressure").Monitor());
+    if (StoppedWithoutResults(host.user, scan.stopped, scan.table.GetMax(PressureScan::Rate))) return;
     ShowPlot(host, std::move(scan.plot));
     host.user.PlaySound("optimum.wav");
 }
@@ -130,6 +140,7 @@ void RunOptimumTarget(Host host, OptimumTargetSettings settings)
 {
     const OptimumTarget scan =
         FindOptimumTarget(settings, ScanWatch(host, "Optimal target plot", "Optimal target thickness").Monitor());
+    if (StoppedWithoutResults(host.user, scan.stopped, scan.table.GetMax(scan.searched))) return;
     ShowOptimumTarget(host, scan);
     host.user.PlaySound("optimum.wav");
     if (!(scan.bestChargesRate_pps > 0)) return;
@@ -181,7 +192,7 @@ void CmTargetWedgeOptimization(Host host, const std::string& document)
     const TWOptimizationSettings& settings = Settings().twOptimization;
     const TargetWedgeScan scan = ScanTargetAndWedge(
         fragment, settings, choice, ScanWatch(host, settings.mode ? "Wedge1 & Wedge2" : "Target & Wedge").Monitor());
-    if (scan.stopped) return;
+    if (StoppedWithoutResults(host.user, scan.stopped, 0)) return;
     const bool written = writable && WriteResultFile(host.user, file, scan.MakeLog(), Caption);
     if (!scan.HasResult()) return host.user.SetStatus(fragment.GetName() + " does not arrive");
     if (written) ShowTextFile(host, ResultPath(file));

@@ -178,6 +178,9 @@ TEST_F(ScanCommands, EveryWayOutGivesTheExperimentBack)
             tryWay("Esc", escapeAt, scan.steps);
             EXPECT_LE(user.escapeAfter, 0);
             EXPECT_GT(user.escapeAfter, -2);    // it was not asked on and on
+            if (escapeAt == 1) {
+                EXPECT_TRUE(Find<TGraph>().empty()) << "axes without a curve";
+            }
         }
         if (scan.command == 29706) {
             EXPECT_EQ(ReadWholeFile(path), result);

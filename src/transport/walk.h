@@ -134,7 +134,6 @@ private:
     };
     void StoreSlitImage(const BLOCK& block, int plane);
     void CarrySlitImages(const BLOCK& block);
-    bool ShowSlitImage(int plane, distribution& positions);
     void ApplySlitsAndGates(BLOCK& block, Ccalc& record);
     void ArriveAt(BLOCK& block);
     void FindReferenceMomenta(BLOCK& block, const Ccalc& record);
@@ -143,6 +142,7 @@ private:
         double slope = 0, offset = 0, width = 0;
     };
     KickLine CalcKickLine(BLOCK& block, const Ccalc& record, int plane);
+    bool ShowSlitImage(const BLOCK& block, int plane, const KickLine& kick, distribution& positions);
     bool CalcPositions(BLOCK& block, const Ccalc& record, int plane, const KickLine& kick);
     void MoveSetThrough(const BLOCK_Optic& block, const Ccalc& record, const KickLine (&kicks)[2]);
     RayCoordinates GetRayOfWidth() const;

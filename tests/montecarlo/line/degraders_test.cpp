@@ -4,6 +4,7 @@
 #include "../raytest.h"
 
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_rf.h"
 #include "transport/degrader/curvedfoil.h"
 
 namespace {
@@ -110,6 +111,16 @@ TEST_F(Degraders, AgreeWithSingleRays)
              last.StoreSEMethod(ElementMode::Section);
              last.matrix = line.dipoles[0]->matrix;
              SetSlit(last, 4);
+         }, 0.1, 0.1},
+        {"an RF separator behind the slit shows it again",
+         [](Line& line) {
+             line.MakeAchromatic(0.5);
+             SetSlit(*line.dipoles[3], 2);
+             auto& separator = AddOpen<BLOCK_Kicker>(BlockKind::RFsepar);
+             separator.plane = 0;
+             separator.SetVoltage(60);
+             separator.SetLength();
+             SetSlit(separator, 2);
          }, 0.1, 0.1},
         {"a bent foil that ends 5 mm beside the slit", [](Line& line) { BendFoil(line, 35, 70); }, 0.1, 0.1},
         {"one that ends with it", [](Line& line) { BendFoil(line, 30, 60); }, 0.1, 0.1},

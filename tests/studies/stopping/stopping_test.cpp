@@ -1,3 +1,4 @@
+#include "beamline/blocks/block_optic.h"
 #include "beamline/calcblock.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
@@ -155,9 +156,38 @@ TEST_F(Stopping, RangeCurvesHoldTheRatesOfOtherReactionsAndOfEachChargeState)
         Calculate(SettingFragment().GetZ(), SettingFragment().GetN());
         const std::vector<Curve> curves = CurvesOf(MakeRangeDistributionPlot(stopper, 3, monitor).value());
         ASSERT_FALSE(curves.empty());
-        for (size_t i = 0; i < curves.size(); ++i)
-            EXPECT_NEAR(Area(curves[i]) / CalculatedNuclei()[i].Get(ColRate), 1, 0.02) << curves[i].legend;
+        std::vector<double> rates;
+        for (const Ccalc& entry : CalculatedNuclei().nuclei) rates.push_back(entry.Get(ColRate));
+        std::sort(rates.begin() + 1, rates.end(), std::greater());    // behind the setting fragment
+        for (size_t i = 0; i < curves.size(); ++i) EXPECT_NEAR(Area(curves[i]) / rates[i], 1, 0.02) << curves[i].legend;
     }
+}
+
+// Between open slits 200Pt comes in hundreds of combinations of charges, and with it far more of the beam.
+TEST_F(Stopping, TheStrongestIonsHaveCurvesBesideAllChargesOfTheSettingFragment)
+{
+    OpenExample("pb208_charges.kpp");
+    for (BLOCK_Optic* behind : {FindFirstTuned(), FindSecondTuned()})
+        static_cast<BLOCK_Compound&>(*CreateBlock(BlockKind::Material, "", behind)).material =
+            Compound(13, 40, ThicknessUnit::MgCm2);
+    for (BLOCK* block = Blocks().First(); block; block = block->GetNext())
+        for (BLOCK_Component& plane : block->planes) plane.slits.SetUsed(false);
+    BLOCK_Compound& stopper = AddStopper(60);
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    RecalculateOptics();
+    TuneForSettingFragment();
+    Calculate(78, 122);
+    CurrentNucleus().SetBare(Projectile());
+    CalcNucleusAllMechanisms(monitor);
+    const auto ofSetting = [](const Ccalc& entry) { return entry.IsSameNucleus(SettingFragment()); };
+    ASSERT_GT(std::ranges::count_if(CalculatedNuclei().nuclei, ofSetting), Options().nDistributions);
+    double strongest_pps = 0, drawn_pps = 0;
+    for (const Ccalc& entry : CalculatedNuclei().nuclei) strongest_pps = std::max(strongest_pps, entry.Get(ColRate));
+    const std::vector<Curve> curves = CurvesOf(MakeRangeDistributionPlot(stopper, 1000, monitor).value());
+    for (const Curve& curve : curves) drawn_pps = std::max(drawn_pps, Area(curve));
+    EXPECT_NEAR(drawn_pps / strongest_pps, 1, 0.02);
+    EXPECT_THAT(curves.at(0).legend, testing::StartsWith("$200$Pt"));
 }
 
 TEST_F(Stopping, FractionsOfAllChargesGiveTheMeanCharge)

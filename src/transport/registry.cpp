@@ -220,6 +220,7 @@ void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView
         int group;        // 0 setting fragment, 1 current nucleus, 2 all others by rate
         double rate, arriving;
         size_t index;
+        auto GetRank() const { return std::tuple(group, -rate, -arriving); }
     };
     const auto rateIn = [&](const Ccalc& entry) {
         return view == BlockView::Stopped ? CalcImplantationRateInBlock(entry, block)
@@ -230,12 +231,14 @@ void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView
         const Ccalc& entry = nuclei[i];
         const bool isSetting = entry.IsSame(SettingFragment()) && entry.GetMechanism() == Options().mechanism;
         const int group = isSetting ? 0 : entry.IsSameNucleus(CurrentNucleus()) ? 1 : 2;
-        order[i] = {group, 0, 0, i};
-        if (group == 2) order[i].rate = rateIn(entry), order[i].arriving = CalcRateAfterBlock(entry, block);
+        order[i] = {group, rateIn(entry), CalcRateAfterBlock(entry, block), i};
     }
-    std::ranges::stable_sort(order, [](const Place& a, const Place& b) {
-        return std::tuple(a.group, -a.rate, -a.arriving) < std::tuple(b.group, -b.rate, -b.arriving);
-    });
+    std::ranges::stable_sort(order, {}, &Place::GetRank);
+    // A heavy fragment can have more charge states than a plot has curves, and would hide what comes with it.
+    if (currentIsSettingFragment) {
+        for (size_t i = std::max<size_t>(Options().nDistributions / 2, 1); i < order.size(); ++i) order[i].group = 2;
+        std::ranges::stable_sort(order, {}, &Place::GetRank);
+    }
     std::vector<Ccalc> sorted;
     sorted.reserve(nuclei.size());
     for (const Place& place : order) sorted.push_back(std::move(nuclei[place.index]));

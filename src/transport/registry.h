@@ -76,8 +76,8 @@ int FindIsomer(const Celement& nucleus);    // -1: there are none, -2: none of t
 void SortCalculatedNuclei();
 // What a view of a block shows: the ions behind it, or those that stay inside.
 enum class BlockView { Behind, Stopped };
-// The setting fragment first, then the rest of the current nucleus, then all by their rate there. Where nothing comes
-// out, the rate on arrival decides.
+// The setting fragment first, then the rest of the current nucleus, then all others, each by their rate there. Where
+// nothing comes out, the rate on arrival decides. The setting fragment leaves half of the curves of a plot to the others.
 void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView view = BlockView::Behind);
 
 // Transmission of a nucleus over all its mechanisms, in percent. With estimate the abrasion-fission regions that were

@@ -21,10 +21,6 @@ std::optional<Plot> MakeRangeDistributionPlot(BLOCK_Compound& block, int count, 
     for (const Ccalc& entry : CalculatedNuclei().nuclei)
         if ((options.plotAllIsotopes || entry.IsSameNucleus(CurrentNucleus())) && arriving.Add(entry))
             entries.push_back(&entry);
-    // A heavy setting fragment has more charge states than there are curves, and the ions that it comes with count too.
-    if (options.plotAllIsotopes && !entries.empty())
-        std::ranges::stable_sort(entries.begin() + entries[0]->IsSame(SettingFragment()), entries.end(), std::greater(),
-                                 [&](const Ccalc* entry) { return CalcImplantationRateInBlock(*entry, &block); });
     count = std::min({count, static_cast<int>(options.nDistributions), static_cast<int>(entries.size())});
     const double thickness = block.material.GetThickness();
 

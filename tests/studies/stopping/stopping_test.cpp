@@ -4,6 +4,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"
 #include "studies/chains/chainsetup.h"
+#include "studies/distributions/blockplot.h"
 #include "studies/stopping/chargeplots.h"
 #include "studies/stopping/gammaspectrum.h"
 #include "studies/stopping/rangeplot.h"
@@ -182,12 +183,16 @@ TEST_F(Stopping, TheStrongestIonsHaveCurvesBesideAllChargesOfTheSettingFragment)
     CalcNucleusAllMechanisms(monitor);
     const auto ofSetting = [](const Ccalc& entry) { return entry.IsSameNucleus(SettingFragment()); };
     ASSERT_GT(std::ranges::count_if(CalculatedNuclei().nuclei, ofSetting), Options().nDistributions);
-    double strongest_pps = 0, drawn_pps = 0;
+    double strongest_pps = 0;
     for (const Ccalc& entry : CalculatedNuclei().nuclei) strongest_pps = std::max(strongest_pps, entry.Get(ColRate));
-    const std::vector<Curve> curves = CurvesOf(MakeRangeDistributionPlot(stopper, 1000, monitor).value());
-    for (const Curve& curve : curves) drawn_pps = std::max(drawn_pps, Area(curve));
-    EXPECT_NEAR(drawn_pps / strongest_pps, 1, 0.02);
-    EXPECT_THAT(curves.at(0).legend, testing::StartsWith("$200$Pt"));
+    for (const Plot& plot : {MakeRangeDistributionPlot(stopper, 1000, monitor).value(),
+                             MakeBlockPlot({BlockPlotKind::X, FindLastTuned()}, monitor)}) {
+        const std::vector<Curve> curves = CurvesOf(plot);
+        double drawn_pps = 0;
+        for (const Curve& curve : curves) drawn_pps = std::max(drawn_pps, Area(curve));
+        EXPECT_NEAR(drawn_pps / strongest_pps, 1, 0.02) << plot.title;
+        EXPECT_THAT(curves.at(0).legend, testing::StartsWith("$200$Pt"));
+    }
 }
 
 TEST_F(Stopping, FractionsOfAllChargesGiveTheMeanCharge)

@@ -6,6 +6,7 @@
 #include "montecarlo/quantities.h"
 #include "montecarlo/run/runsetup.h"
 #include "nucdata/proj.h"
+#include "numerics/rayrandom.h"
 #include "platform/mechanismset.h"
 #include "studies/curvemeasures.h"
 #include "studies/distributions/blockplot.h"
@@ -208,6 +209,7 @@ struct Views : TestExperiment {
         const auto run = MakeTransmissionRun(user, {{RayQuantity::X, end, start, end}, {RayQuantity::Energy, end, start, end},
                                                     IsotopeSource::Calculated});
         ASSERT_TRUE(run);
+        SeedRays(1);    // of a rare charge only a handful arrives, so that now and then there are twice as many
         CountGrid grid;
         run->Run(300000, grid);
         Agree(run->GetRate(), rate_pps, 0.05 + 3 / std::sqrt(std::max<double>(run->GetAccepted(), 1)));

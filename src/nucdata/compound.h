@@ -81,8 +81,6 @@ public:
 
 private:
     void Recompose(bool updateDensity);
-    bool IsGasMixture() const;
-    int CountMolecules() const;
 
     std::array<CIngradient, MaxIngredients> ingredients;
     double meanMass_u = 1;

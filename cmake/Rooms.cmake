@@ -74,7 +74,7 @@ function(kova_test room)
     add_dependencies(${name}_test kova_package)
   endif()
   gtest_discover_tests(${name}_test TEST_PREFIX "${room}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-    PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen" TIMEOUT 300)
+    PROPERTIES ENVIRONMENT "QT_QPA_PLATFORM=offscreen" TIMEOUT 300 ${KOVA_TEST_PROPERTIES})
 endfunction()
 
 # kova_bench(<folder> <sources...>): timings of the hot loops of a folder.

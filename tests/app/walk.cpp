@@ -144,9 +144,12 @@ std::vector<ProgramWalk::Step> ProgramWalk::ListMenu(int menu)
 {
     std::vector<Step> steps;
     const std::function<void(const QMenu&)> collect = [&](const QMenu& entries) {
+        std::set<QString> kinds;    // of blocks: "Dipole" for "Dipole 1" and "Dipole 2"
         for (QAction* entry : entries.actions()) {
             const bool ofBlock = entry->data().toInt() >= BlockCommand;
             const int id = ofBlock ? entry->data().toInt() : GetCommands().NumberOf(entry);
+            const QString kind = entry->text().remove(QRegularExpression("[ 0-9]+$"));
+            if (ofBlock && !thorough && !kinds.insert(kind).second) continue;
             if (entry->menu()) collect(*entry->menu());
             else if (id && id != TMyRecentFiles::ExitCommand && (!ofBlock || entry->isEnabled()))
                 steps.push_back({id, entry->text().remove('&').simplified().toStdString(), [=, this] { GetCommands().Run(id); }});
@@ -301,6 +304,9 @@ void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
             mark->click();
         } else if (auto* choice = qobject_cast<QRadioButton*>(control); choice && !choice->isChecked()) {
             choice->click();
+        } else if (auto* slider = qobject_cast<QSlider*>(control)) {
+            const bool atEnd = slider->value() == slider->maximum();
+            slider->triggerAction(atEnd ? QSlider::SliderPageStepSub : QSlider::SliderPageStepAdd);
         }
     }
 }

@@ -51,7 +51,7 @@ public:
     bool stopped = false;                    // it took too long for him
 
     int patience_ms = 300;                   // with each step and button
-    bool thorough = false;                   // exploring, he also tries radio buttons, check boxes and the tools of plots
+    bool thorough = false;                   // he also tries switches, the tools of plots, and each block of a kind
     Commands& GetCommands();
     TFrame& GetFrame();
     std::string GetFolder() const { return home.path().toStdString() + "/"; }    // of the user

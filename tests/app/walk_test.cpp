@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int MenuCount = 10, BlockDialogs = MenuCount;
+enum { Models = 3, Plots1D = 6, Plots2D = 7, BlockDialogs = 10 };    // the menus by place, and what follows them
 
 // Results come and go as plots need them; the set-up is what stands before them.
 std::string SetupText()
@@ -95,13 +95,17 @@ void CheckLayout(QWidget& window)
         << window.windowTitle().toStdString() << " has to scroll on a usual screen";
 }
 
-// One for each way to make and select ions: a walk waits for its gauges, and so takes its time.
-std::vector<std::string> ListWalked()
+// All menus for one example of each way to make and select ions. The others bring models, plots and blocks of their own.
+std::vector<std::tuple<std::string, int>> ListWalks()
 {
-    std::vector<std::string> paths;
-    for (const char* name : {"ar40_gasfilled", "ca48_identification", "ca48_wedge", "u238_fission"})
-        paths.push_back(SourceFolder() + "examples/" + name + ".kpp");
-    return paths;
+    std::vector<std::tuple<std::string, int>> walks;
+    for (const std::string& example : ListExamples()) {
+        const bool whole = std::set<std::string>{"ar40_gasfilled", "ca48_identification", "ca48_wedge", "u238_fission"}.contains(
+            ExtractFileName(example));
+        for (int menu = 0; menu <= BlockDialogs; ++menu)
+            if (whole || std::set<int>{Models, Plots1D, Plots2D, BlockDialogs}.contains(menu)) walks.emplace_back(example, menu);
+    }
+    return walks;
 }
 
 struct WholeProgram : testing::TestWithParam<std::tuple<std::string, int>> {};
@@ -162,6 +166,8 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
                 worked |= changed || Experiment().isModified || walk.windows || walk.stopped || files != HashFiles(walk.GetFolder());
                 heard.insert(walk.heard.begin(), walk.heard.end());
                 if (changed) walk.Reopen();
+                // A plot that comes without a question is the same each time.
+                if (!walk.thorough && plotted && walk.windows == 1 && walk.heard.empty()) break;
             }
             // Many plots are for the fragments of a projectile only, and say so elsewhere.
             if (walk.thorough && allowed && !worked && !HasNoSlits(step.name)) {
@@ -172,8 +178,7 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Walk, WholeProgram,
-                         testing::Combine(testing::ValuesIn(ListWalked()), testing::Range(0, BlockDialogs + 1)), NameOf);
+INSTANTIATE_TEST_SUITE_P(Walk, WholeProgram, testing::ValuesIn(ListWalks()), NameOf);
 
 TEST(Examples, OpenTunedAndGiveARate)
 {

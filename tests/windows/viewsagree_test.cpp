@@ -123,7 +123,9 @@ struct Views : TestExperiment {
         int i = 0;
         for (const BLOCK* b = Blocks().First(); b; b = b->GetNextActive(), ++i) {
             const RateStatistics::Rates rates = statistics.CalcRates(i)[RateStatistics::AllReactions];
-            if (!b->ChangesChargeState()) EXPECT_LE(rates.in_pps, before * 1.0001) << b->GetName();
+            if (!b->ChangesChargeState()) {
+                EXPECT_LE(rates.in_pps, before * 1.0001) << b->GetName();
+            }
             before = rates.out_pps;
             if (b == FindEndOfLine()) rate_pps = rates.out_pps;
         }

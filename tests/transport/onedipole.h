@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ca48line.h"
+#include "nucdata/collision/fusioncompound.h"
 
 // A thin target, and a dipole with 30 mm per percent.
 struct OneDipole {
@@ -15,6 +16,7 @@ struct OneDipole {
         Blocks() = BlockList();
         Blocks().Target().material = target;
         Blocks().Target().material.SetDefect(0, true);
+        FusionCompound().Set(beam, target);
         Blocks().Stripper().material.SetThickness(0, ThicknessUnit::MgCm2);
         BeamEmittance() = BEAM(0.1, 0.1, 0.1, 0.1, 0, 0.01);
         BeamAxisOffset() = BEAM();

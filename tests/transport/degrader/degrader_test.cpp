@@ -11,7 +11,11 @@ namespace {
 constexpr double Achromatic_mrad = -0.88, Monochromatic_mrad = -4.25;
 
 struct Degraders : TestExperiment {
-    Degraders() { Prepare(); }
+    Degraders()
+    {
+        ClearCalculatedNuclei();
+        Prepare();
+    }
     void Prepare()
     {
         RecalculateOptics();

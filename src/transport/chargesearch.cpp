@@ -62,6 +62,7 @@ double OptimizeChargeStates(User* user, Creglage& fragment)
             SettingFragment().Assign(record);
             AssignChargeStatesFromSetting();
             if (TuneForSettingFragment() != 1) return;
+            PutChargeFractions(record);    // now at the energies that the magnets select
             const double rate = CalcRateByAllMechanisms(record);
             if (rate <= bestRate) return;
             bestRate = rate;

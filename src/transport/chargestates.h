@@ -21,6 +21,9 @@ private:
     std::vector<int> pattern;    // charge for each section, AnyCharge where it does not matter
 };
 
+// GLOBAL can follow the charges of fast ions from layer to layer, where they do not reach their equilibrium.
+bool FollowsChargesByLayer(const Celement& ion);
+
 // With which energy an ion enters the section behind a magnet.
 enum class SectionEnergy {
     Selected,    // the one for which the magnet is set

@@ -16,6 +16,7 @@
 #include "reactions/fragmentwidth.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/breakup.h"
+#include "transport/chargestates.h"
 #include "transport/convolve.h"
 #include "transport/energyspreads.h"
 #include "transport/walk.h"
@@ -344,7 +345,8 @@ double Walk::SelectCharge(const Ccalc& record, const Compound& material, distrib
     const int electrons = record.GetZ() - record.GetQ();
     const double mean = energies.GetMean();
     const int mode = Options().UseChargeForEnergy;
-    if (mode == 1 || (mode != 0 && mean < Options().EnergyValueAuto)) {
+    const bool byLayer = FollowsChargesByLayer(record) && mean >= Options().UB_Global;    // the path counts, too
+    if (!byLayer && (mode == 1 || (mode != 0 && mean < Options().EnergyValueAuto))) {
         const double before = std::max(energies.Integral(), 1e-20);
         distribution& shares = chargeShares.emplace(energies);
         shares.Clear();

@@ -330,12 +330,12 @@ TEST_F(Views, AReportBeforeTheCalculationLeavesNothingOut)
     }
 }
 
-// Of 36+ there is too little behind the target to be calculated with the others. Its statistics add it.
+// Of 34+ there is too little behind the target to be calculated with the others. Its statistics add it.
 TEST_F(Views, StatisticsOfARareChargeLeaveTheChartItsRate)
 {
     OpenExample("u238_fusion_fission.kpp");
     Options().chargeStatesOn = 1;
-    SettingFragment().SetAllCharges(36);
+    SettingFragment().SetAllCharges(34);
     AssignChargeStatesFromSetting();
     Finish();
     Calculate(0, 0);

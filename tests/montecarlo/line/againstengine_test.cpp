@@ -313,6 +313,26 @@ TEST_F(AgainstEngine, AcceptanceOfFissionFragmentsDependsOnTheirCharge)
     EXPECT_NEAR(record.GetOfBlock(*one.dipole, BlockColTransmission) / accepted, 1, 0.12);
 }
 
+// The forward fragments have twice the energy of the compound nucleus, and other charges.
+TEST_F(AgainstEngine, ChargesOfFissionFragmentsAreThoseOfThePeakThatTheMagnetSelects)
+{
+    for (const int atAllPoints : {0, 1})
+        for (const int charge : {40, 42}) {
+            const OneDipole one(Mechanism::FusionFission, Cproj(92, 146, 92, 24, 1, IntensityUnit::pnA), Foil(6, 5));
+            Options().chargeStatesOn = Options().charge = 1;
+            Options().UseChargeForEnergy = atAllPoints;
+            LimitAnglesAndMomenta(*one.dipole, 45, 60);
+            ResultColumns().InitTable();
+            SettingFragment().SetBareZN(42, 64);
+            SettingFragment().SetCharge(0, charge);
+            AssignChargeStatesFromSetting();
+            TuneForSettingFragment();
+            Ccalc record(SettingFragment());
+            TransmitNucleus(record, {.store = true, .keepAllRates = true});
+            EXPECT_NEAR(EngineOverRays(record, one.dipole, 200000), 1, 0.15) << charge << "+, " << atAllPoints;
+        }
+}
+
 // The beam stops after 900 mg/cm2, a fragment of its velocity after 1740. The cone is that of the fast beam.
 TEST_F(AgainstEngine, FissionFragmentsFromATargetThatStopsTheBeam)
 {

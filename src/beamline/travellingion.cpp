@@ -60,7 +60,7 @@ TravellingIon WithSectionCharge(const BLOCK& block, const Creglage& ion, Side si
 TravellingIon WithMeanCharge(const BLOCK& source, const Creglage& ion, double energy_MeVu)
 {
     double width;
-    return {ion, CalcMeanChargeAndWidth(ion, energy_MeVu, *LayerOf(source), width)};
+    return {ion, CalcMeanChargeAndWidth(ion, energy_MeVu, *LayerOf(source), width, true)};
 }
 
 }  // namespace

@@ -60,6 +60,11 @@ void ChargeStateOptimization::LearnFrom(const Ccalc& record, bool transmitted)
     }
 }
 
+int GetChargeAfterReaction(const Celement& product)
+{
+    return product.GetZ() - std::min(Options().ZmQ_AfterReactn, product.GetZ() - 1);
+}
+
 namespace {
 
 // MeV/u, with which the ions begin a section. Fragments of fission and of two-body reactions fly at all energies from the
@@ -71,26 +76,28 @@ struct StartEnergies {
     double lowest, mean, highest;
 };
 
+// Where the charges of a nucleus begin.
 struct Origin {
     int section = 0;
     StartEnergies energies;
-    BLOCK* block = nullptr;    // null: not made
+    BLOCK* block = nullptr;           // of the section; null: not made
+    const BLOCK* source = nullptr;    // the layer that makes it
 };
 
 // Goes through the sections of the line, from one tuned block to the next, and through the charges in each.
 class Combinations {
 public:
-    Combinations(Ccalc& record, SectionEnergy rule, RunMonitor* monitor = nullptr,
+    Combinations(Ccalc& record, const Origin& origin, SectionEnergy rule, RunMonitor* monitor = nullptr,
                  const std::function<void()>& evaluate = {})
-        : record(record), monitor(monitor), rule(rule), evaluate(evaluate),
+        : record(record), origin(origin), monitor(monitor), rule(rule), evaluate(evaluate),
           sections(std::max(Options().chargeSectionCount, 1)), fractions(sections, 1), sources(sections, nullptr),
           distributions(sections)
     {
     }
 
     // From the layer or block at which a section begins. False when the user stopped it.
-    bool Run(const Origin& origin) { return Run(origin.section, origin.energies, origin.block, 1); }
-    void FollowOwnCharges(const Origin& origin);
+    bool Run() { return Run(origin.section, origin.energies, origin.block, 1); }
+    void FollowOwnCharges();
 
 private:
     struct Section {
@@ -106,23 +113,33 @@ private:
     void StartAtTarget(Section& section);
     bool Cross(Section& section, BLOCK* start, const BLOCK* next);
     void Try();
-    void FollowThrough(const Compound& layer, double energy_MeVu)
-    {
-        CalcChargeStateDistribution(record, energy_MeVu, layer, false);
-    }
+    int GetFirstCharge() const { return record.GetFlag() ? Projectile().GetQ() : GetChargeAfterReaction(record); }
+    void FollowThrough(const BLOCK& block, const Compound& layer, double energy_MeVu);
 
     Ccalc& record;
+    const Origin origin;
     RunMonitor* const monitor;
     const SectionEnergy rule;
     const std::function<void()> evaluate;
     const OptionRecord& options = Options();
     const bool isIsol = options.mechanism == Mechanism::Isol;
     const bool follow = FollowsChargesByLayer(record);
+    ChargeFractions followed;                      // behind the last layer
     const int sections;
     std::vector<double> fractions;                 // of the charge chosen in each section
     std::vector<BLOCK*> sources;                   // whose matter made it
     std::vector<ChargeFractions> distributions;
 };
+
+// A product is made at all depths of a layer alike, and with a charge of its own. All others cross it whole.
+void Combinations::FollowThrough(const BLOCK& block, const Compound& layer, double energy_MeVu)
+{
+    const bool madeHere = &block == origin.source && !record.GetFlag();
+    if (madeHere) followed = OneCharge(record, GetFirstCharge());
+    CalcChargeStateDistribution(record, energy_MeVu, layer, followed,
+                                madeHere ? StartInLayer::AnyDepth : StartInLayer::Entrance);
+    followed = ChargeDistribution();
+}
 
 // Target and stripper make the first charge, unless a later layer does.
 void Combinations::StartAtTarget(Section& section)
@@ -135,12 +152,12 @@ void Combinations::StartAtTarget(Section& section)
         section.layer = &stripper.material;
         if (!follow) return;
         const double before = GetEnergyAfterLayer(record, energy, stripper.material, -stripper.GetThickness());
-        FollowThrough(target.material, before);
-        FollowThrough(stripper.material, energy);
+        FollowThrough(target, target.material, before);
+        FollowThrough(stripper, stripper.material, energy);
     } else if (target.GetThickness() > 0 && target.GetUseForChargeStates()) {
         section.source = &target;
         section.layer = &target.material;
-        if (follow && !isIsol) FollowThrough(target.material, energy);
+        if (follow && !isIsol) FollowThrough(target, target.material, energy);
     }
 }
 
@@ -155,7 +172,7 @@ bool Combinations::Cross(Section& section, BLOCK* start, const BLOCK* next)
             if (!(section.energy_MeVu > 0)) return false;
             if (GivesNewCharge(*block)) {
                 section = {section.energy_MeVu, block, layer, section.energy_MeVu};
-                if (follow) FollowThrough(*layer, section.energy_MeVu);
+                if (follow) FollowThrough(*block, *layer, section.energy_MeVu);
             }
         }
         if (block == next) break;
@@ -166,27 +183,20 @@ bool Combinations::Cross(Section& section, BLOCK* start, const BLOCK* next)
 // The fractions of the charges that arrive at the next tuned block, and the energy there; none when the ion stops.
 std::optional<double> Combinations::FindFractions(int level, double energy_MeVu, BLOCK* start, const BLOCK* next)
 {
-    const int Z = record.GetZ(), unchanged = Z - record.GetCharge(std::max(level - 1, 0));
-    const auto setSingle = [&](ChargeFractions& row, int electrons) {
-        row.fill(0);
-        row[std::clamp(electrons, 0, Z)] = 1;
-    };
-    if (follow) {
-        const int atFirst = record.IsBeam() ? Z - Projectile().GetQ() : std::min(options.ZmQ_AfterReactn, Z - 1);
-        setSingle(ChargeDistribution(), level > 0 ? unchanged : atFirst);
-    }
+    const int before = record.GetCharge(std::max(level - 1, 0));
+    followed = OneCharge(record, level > 0 ? before : GetFirstCharge());
     Section section{.energy_MeVu = energy_MeVu, .behindLayer_MeVu = energy_MeVu};
     if (level == 0) StartAtTarget(section);
     if (next && !Cross(section, start, next)) return std::nullopt;
 
     sources[level] = section.source;
     if (!section.layer)
-        setSingle(distributions[level], unchanged);
+        distributions[level] = OneCharge(record, before);
+    else if (follow && !isIsol)
+        distributions[level] = followed;
     else {
-        if (isIsol)
-            SetLowestChargeDistribution(record);
-        else if (!follow)
-            CalcChargeStateDistribution(record, section.behindLayer_MeVu, *section.layer, true);
+        if (isIsol) SetLowestChargeDistribution(record);
+        else CalcChargeStateDistribution(record, section.behindLayer_MeVu, *section.layer, true);
         distributions[level] = ChargeDistribution();
     }
     return section.energy_MeVu;
@@ -214,7 +224,7 @@ double Combinations::FindStartEnergy(const StartEnergies& energies, BLOCK* start
     return std::clamp(energy, energies.lowest, energies.highest);
 }
 
-void Combinations::FollowOwnCharges(const Origin& origin)
+void Combinations::FollowOwnCharges()
 {
     StartEnergies energies = origin.energies;
     BLOCK* start = origin.block;
@@ -311,7 +321,8 @@ StartEnergies FindFragmentEnergies(const Ccalc& record)
 Origin FindOrigin(const Ccalc& record)
 {
     const OptionRecord& o = Options();
-    if (o.mechanism < MechanismSecondaryTarget) return {0, FindFragmentEnergies(record), &Blocks().Stripper()};
+    if (o.mechanism < MechanismSecondaryTarget)
+        return {0, FindFragmentEnergies(record), &Blocks().Stripper(), &Blocks().Target()};
 
     // Made in a material down the line: the sections before it are over.
     const int k = o.mechanism - MechanismSecondaryTarget;
@@ -326,7 +337,7 @@ Origin FindOrigin(const Ccalc& record)
         const Compound* const layer = LayerOf(*block);
         if (layer && layer->GetEntry3() > 0) energy = GetEnergyAfterLayer(record, energy, *layer, -layer->GetEntry3());
     }
-    return {CountTunedBefore(source), energy, start};
+    return {CountTunedBefore(source), energy, start, source};
 }
 
 }  // namespace
@@ -340,8 +351,7 @@ bool FollowsChargesByLayer(const Celement& ion)
 
 void PutChargeFractions(Ccalc& record)
 {
-    const Origin origin = FindOrigin(record);
-    Combinations(record, SectionEnergy::Selected).FollowOwnCharges(origin);
+    Combinations(record, FindOrigin(record), SectionEnergy::Selected).FollowOwnCharges();
 }
 
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
@@ -361,6 +371,6 @@ bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy 
     if (!origin.block) return true;
     if (record.GetFlag()) record.SetCharge(0, Projectile().GetQ());
     if (Options().mechanism >= MechanismSecondaryTarget)
-        record.SetAllCharges(record.GetZ() - std::min(Options().ZmQ_AfterReactn, record.GetZ() - 1));
-    return Combinations(record, rule, &monitor, evaluate).Run(origin);
+        record.SetAllCharges(GetChargeAfterReaction(record));
+    return Combinations(record, origin, rule, &monitor, evaluate).Run();
 }

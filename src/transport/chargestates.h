@@ -24,6 +24,8 @@ private:
 // GLOBAL can follow the charges of fast ions from layer to layer, where they do not reach their equilibrium.
 bool FollowsChargesByLayer(const Celement& ion);
 
+int GetChargeAfterReaction(const Celement& product);    // with which it is made
+
 // With which energy an ion enters the section behind a magnet.
 enum class SectionEnergy {
     Selected,    // the one for which the magnet is set

@@ -363,7 +363,7 @@ double Walk::SelectCharge(const Ccalc& record, const Compound& material, distrib
         const Compound& target = Target().material;
         const double before = GetEnergyAfterLayer(record, mean, target, -target.GetEntry3());
         CalcChargeStateDistribution(record, before, target, true);
-        CalcChargeStateDistribution(record, mean, material, false);
+        CalcChargeStateDistribution(record, mean, material, ChargeDistribution());
     } else
         CalcChargeStateDistribution(record, mean, material, true);
     return ChargeDistribution()[electrons];

@@ -61,7 +61,7 @@ double BLOCK_GFS::CalcEnergyAfterGas(const Creglage& ion, double energy_MeVu) co
 double BLOCK_GFS::CalcMeanCharge(const Creglage& ion, double energy_MeVu, bool storeForSetting) const
 {
     if (!gasFilled) return 0;
-    meanCharge = CalcMeanChargeAndWidth(ion, energy_MeVu, gas, chargeWidth);
+    meanCharge = CalcMeanChargeAndWidth(ion, energy_MeVu, gas, chargeWidth, true);
     meanChargeEnergy_MeVu = energy_MeVu;
     if (storeForSetting && &ion == &SettingFragment()) settingMeanCharge = meanCharge;
     return meanCharge;

@@ -7,6 +7,7 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "transport/calculatednucleus.h"
+#include "transport/chargestates.h"
 
 #include <numbers>
 
@@ -32,7 +33,9 @@ RayTarget::Foil::Foil(BLOCK_Compound_CS& block, const Ccalc& nucleus, double ene
 RayTarget::RayTarget(const Ccalc& nucleus)
     : beam(Projectile(), BeamEmittance(), BeamAxisOffset()),
       highestEnergy_MeVu(4 * Projectile().energy_MeVu + 30),    // a light recoil has twice the velocity of the beam
-      slits(Opening::OfSlits(Blocks().Target())), Z(nucleus.GetZ()), firstCharge(nucleus.GetCharge(0)),
+      slits(Opening::OfSlits(Blocks().Target())),
+      chargeOfProduct(GetChargeAfterReaction(nucleus)),
+      firstCharge(nucleus.GetCharge(0)),
       counters{&Blocks().Target().losses, &Blocks().Stripper().losses}
 {
     const Cproj& projectile = Projectile();
@@ -113,7 +116,7 @@ RayTarget::Loss RayTarget::MakeProduct(Ray& ray, const double thickness_mgcm2[2]
         return {made, reason, inTarget ? RayCode::BeamInTarget : RayCode::BeamInStripper};
     if (!reaction->React(ray, random))
         return {made, LossCounters::Stopped, inTarget ? RayCode::NoProductInTarget : RayCode::NoProductInStripper};
-    ray.charge = Z;
+    ray.charge = chargeOfProduct;
 
     for (int i = made; i <= Stripper; ++i) {
         int reason = Pass(foils[i].ofProduct, ray, thickness_mgcm2[i] - (i == made ? depth : 0), random);

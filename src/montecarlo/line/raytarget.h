@@ -50,7 +50,7 @@ private:
     std::unique_ptr<RayReaction> reaction;    // none for the primary beam
     double stripperShare = 0;                 // of the reactions
     Opening slits;
-    int Z, firstCharge;
+    int chargeOfProduct, firstCharge;
     LossCounters* counters[2];
 
     // of the present ray

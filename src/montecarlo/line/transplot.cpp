@@ -5,6 +5,7 @@
 #include "montecarlo/quantities.h"
 #include "nucdata/proj.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/chargestates.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
@@ -146,8 +147,7 @@ void MC_TransPlot::PrepareSecondary(int stage)
     production_pps = std::min(production_pps, product->rate_pps);
     const BLOCK_Optic* const magnet = FindTunedDownstream(*place, true);
     secondaryCharge = magnet ? nucleus.GetCharge(magnet->GetChargeSection()) : nucleus.GetZ();
-    secondaryCharges = RayCharges(nucleus, **place,
-                                  GetChargeMode() == ChargeMode::Given ? ChargeMode::Given : ChargeMode::Equilibrium);
+    secondaryCharges = RayCharges(nucleus, **place, GetChargeMode());
 
     RayIon ion(nucleus);
     ion.referenceEnergy_MeVu = product->energy_MeVu;
@@ -206,12 +206,13 @@ int MC_TransPlot::StartAtSecondaryTarget(Ray& ray)
     ray.SetEnergy(start.energy_MeVu);
     if (!(ray.energy_MeVu > 0)) return LoseRay(counters, LossCounters::Stopped, RayCode::NoEnergy);
     ray.freePaths = random.Exponential();
-    ray.charge = secondaryCharge;
+    ray.charge = secondaryCharges.Draws() ? GetChargeAfterReaction(line->ion.nucleus) : secondaryCharge;
     line->ion.referenceEnergy_MeVu = ray.energy_MeVu;
 
     LossCounters& there = blocks[firstStep]->losses;
     there.CountPassage();
-    if (!secondaryCharges.Apply(ray, 0, random)) return LoseRay(there, LossCounters::ChargeState, RayCode::InMaterial);
+    const double path_mgcm2 = random.Uniform() * LayerOf(*blocks[firstStep])->GetEntry3();    // it is made at any depth
+    if (!secondaryCharges.Apply(ray, path_mgcm2, random)) return LoseRay(there, LossCounters::ChargeState, RayCode::InMaterial);
     rays[firstStep] = ray;
     return RayCode::Arrived;
 }

@@ -52,10 +52,9 @@ int RayCharges::Draw(const Ray& ray, double path_mgcm2, RayRandom& random)
             material->SetAngle(0);
             material->SetThickness(Paths::At(path), ThicknessUnit::MgCm2);
         }
-        ChargeFractions& fractions = ChargeDistribution();
-        fractions.fill(0);
-        fractions[electrons] = 1;
-        CalcChargeStateDistribution(ion, Energies::At(energy), *material, equilibrium);
+        if (equilibrium) CalcChargeStateDistribution(ion, Energies::At(energy), *material, true);
+        else CalcChargeStateDistribution(ion, Energies::At(energy), *material, OneCharge(ion, Z - electrons));
+        const ChargeFractions& fractions = ChargeDistribution();
         sums.resize(Z);
         std::partial_sum(fractions.begin(), fractions.begin() + Z, sums.begin());
     }

@@ -269,8 +269,9 @@ static double EquilibriumThickness(const ChargeExchangeRates& rates, double atom
 
 // The fractions after a layer: exp(A x) F with the matrix A of gains and losses. Fast processes come to equilibrium
 // long before slow ones, so the exponential is taken as a sum of fractions with poles, good to 1e-7 for any thickness:
-// M. Pusa, Nucl. Sci. Eng. 169 (2011) 155.
-static void CarryThroughLayer(double* F, const ChargeExchangeRates& rates, double atoms_cm2)
+// M. Pusa, Nucl. Sci. Eng. 169 (2011) 155. Of ions that start at all depths alike it is the mean from 0 to x: integrated,
+// each fraction is divided by its pole, and the constant is gone.
+static void CarryThroughLayer(double* F, const ChargeExchangeRates& rates, double atoms_cm2, bool fromAllDepths)
 {
     using Complex = std::complex<double>;
     struct Pole {
@@ -291,11 +292,12 @@ static void CarryThroughLayer(double* F, const ChargeExchangeRates& rates, doubl
     for (int n = 0; n < count; ++n) {
         up[n] = n < count - 1 ? rates.capture[n] * atoms_cm2 : 0;
         down[n] = rates.loss[n] * atoms_cm2;
-        result[n] = constant * F[n];
+        result[n] = fromAllDepths ? 0 : constant * F[n];
     }
     for (const Pole& pole : poles) {
         // (A x - pole) y = F, a tridiagonal system
-        const Complex theta(pole.re, pole.im), residue(pole.residueRe, pole.residueIm);
+        const Complex theta(pole.re, pole.im), ofLayer(pole.residueRe, pole.residueIm);
+        const Complex residue = fromAllDepths ? ofLayer / theta : ofLayer;
         Complex factor[MaxTrackedElectrons + 1], y[MaxTrackedElectrons + 1];
         for (int n = 0; n < count; ++n) {
             Complex pivot = -(up[n] + down[n]) - theta;
@@ -322,12 +324,12 @@ int GlobalExtern(double* F, double* out, int, double, double Z, double Mt, doubl
     if (!(Z >= 1 && Zt >= 1 && E > 0)) return -1;
     const ChargeExchangeRates rates = GetChargeExchangeRates(int(Z), int(Zt), E);
     const double atoms_mg = 6.02214e20 / Mt;
-    if (flag == 777 && mode == 1) {
+    if (flag == 777 && mode != 3) {
         double sum = 0;
         for (int n = 0; n < rates.states; ++n) sum += F[n];
         if (!(sum > 0)) F[0] = sum = 1;  // nothing known: bare ions, as behind a stripper
         for (int n = 0; n < rates.states; ++n) F[n] /= sum;
-        if (t > 0) CarryThroughLayer(F, rates, atoms_mg * t);
+        if (t > 0) CarryThroughLayer(F, rates, atoms_mg * t, mode == 2);
     } else {
         const auto equilibrium = GetEquilibriumFractions(rates);
         std::copy_n(equilibrium.begin(), rates.states, F);

@@ -16,11 +16,13 @@ constexpr double AtRest = 1e-10;  // MeV/u: slower ions have picked up all elect
 
 static int GetCharge(const Celement& ion) { return std::min(ion.GetZ(), 200); }
 
-ChargeFractions& ChargeDistribution()
+static ChargeFractions& LastDistribution()
 {
     static ChargeFractions fractions{};
     return fractions;
 }
+
+const ChargeFractions& ChargeDistribution() { return LastDistribution(); }
 
 double EvalPolynomial(int order, double x, const double* coefficients)
 {
@@ -36,6 +38,14 @@ static double AllIn(ChargeFractions& F, int Z, int charge)
     F.fill(0);
     if (Z >= 1) F[Z - charge] = 1;
     return charge;
+}
+
+ChargeFractions OneCharge(const Celement& ion, int charge)
+{
+    ChargeFractions fractions;
+    const int Z = GetCharge(ion);
+    AllIn(fractions, Z, std::clamp(charge, 1, std::max(Z, 1)));
+    return fractions;
 }
 
 static double AllAtRest(ChargeFractions& F, int Z)
@@ -201,7 +211,7 @@ double ChargeStatesSchiwietz(ChargeFractions& F, const Celement& ion, double E, 
 constexpr double GlobalFrom = 30;  // MeV/u
 
 double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, int lowModel,
-                          double thickness_mgcm2)
+                          std::optional<double> thickness_mgcm2, StartInLayer start)
 {
     const int Z = GetCharge(ion);
     const OptionRecord& options = Options();
@@ -210,7 +220,6 @@ double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int
     };
     if (Z < options.minZGlobal || E <= GlobalFrom) return low(F);
 
-    const bool inLayer = options.globalEquilibriumMode != 0 && E >= options.UB_Global;
     // Ions with more electrons than the model follows lose them at once.
     double followed = 0, others = 0;
     for (int i = 0; i < Z; ++i) (i <= MaxTrackedElectrons ? followed : others) += F[i];
@@ -218,8 +227,10 @@ double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int
     if (followed == 0 && others > 0) F[MaxTrackedElectrons] = 1;
 
     double out[4] = {};
+    const bool follow = thickness_mgcm2.has_value();
+    const int mode = !follow ? 3 : start == StartInLayer::Entrance ? 1 : 2;
     const int status = GlobalExtern(F.data(), out, 1, ion.GetA(), std::min(Z, 96), Mt, Zt,
-                                    inLayer ? std::max(thickness_mgcm2, 0.) : 0, E, inLayer ? 777 : 0, inLayer ? 1 : 3);
+                                    std::max(thickness_mgcm2.value_or(0), 0.), E, follow ? 777 : 0, mode);
     if (status < 0) return low(F);
     if (E < options.UB_Global) {
         ChargeFractions slow;
@@ -291,8 +302,7 @@ TabChargeBase& ChargeStateCache()
     return cache;
 }
 
-static double CalcForElement(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt,
-                             const Compound& material)
+static double CalcForElement(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, bool solid)
 {
     const int model = Options().chargeModel;
     switch (model) {
@@ -302,58 +312,69 @@ static double CalcForElement(ChargeFractions& F, const Celement& ion, double E, 
             return ChargeStatesShima(F, ion, E, Zt);
         case 3:
         case 4:
-            return ChargeStatesGlobal(F, ion, E, Zt, Mt, model - 3, material.GetEntry3());
+            return ChargeStatesGlobal(F, ion, E, Zt, Mt, model - 3);
         case 5:
-            return ChargeStatesSchiwietz(F, ion, E, Zt, material.IsSolid());
+            return ChargeStatesSchiwietz(F, ion, E, Zt, solid);
     }
     return ChargeStatesLeon(F, ion, E, Zt);
 }
 
-double CalcChargeStateDistribution(const Celement& ion, double E, const Compound& material, bool forceEquilibrium)
+// Fills the last distribution with the mean over the elements of a material; "tell" adds that behind one of them. Returns
+// the mean charge.
+template <class Tell>
+static double SumOverElements(const Compound& material, int Z, Tell tell)
 {
-    ChargeFractions& F = ChargeDistribution();
-    const int Z = GetCharge(ion);
-    if (Z < 1 || !std::isfinite(E) || E < AtRest) return AllAtRest(F, Z);
-
-    OptionRecord& options = Options();
-    struct Restore {
-        int& value;
-        const int before;
-        ~Restore() { value = before; }
-    } restore{options.globalEquilibriumMode, options.globalEquilibriumMode};
-    if (forceEquilibrium) options.globalEquilibriumMode = 0;
-
-    // Only the distribution behind a layer of given thickness depends on the one before it, and is not kept.
-    const bool carried = (options.chargeModel == 3 || options.chargeModel == 4) && options.globalEquilibriumMode != 0 &&
-                         E >= options.UB_Global && Z >= options.minZGlobal;
-    ChargeFractions entering;
-    if (carried) entering = F;
+    ChargeFractions& F = LastDistribution();
     F.fill(0);
     double mean = 0;
     for (int k = 0; k < Compound::MaxIngredients; ++k) {
         if (!material.IsIngredientUsed(k)) continue;
-        const int Zt = material.GetIngredientZ(k);
-        const double Mt = material.GetIngredientMass(k), share = material.GetComponentMassFraction(k);
-        const auto add = [&](const ChargeFractions& part, double partMean) {
+        tell(material.GetIngredientZ(k), material.GetIngredientMass(k), [&](const ChargeFractions& part, double ofPart) {
+            const double share = material.GetComponentMassFraction(k);
             for (int i = 0; i < Z; ++i) F[i] += share * part[i];
-            mean += share * partMean;
-        };
-        if (carried) {
-            ChargeFractions part = entering;
-            const double partMean = CalcForElement(part, ion, E, Zt, Mt, material);
-            add(part, partMean);
-            continue;
-        }
-        const TabChargeBase::TabCharge* known =
-            ChargeStateCache().Find(Z, E, Zt, options.chargeModel, material.IsSolid());
-        if (!known) {
-            ChargeFractions part{};
-            const double partMean = CalcForElement(part, ion, E, Zt, Mt, material);
-            known = &ChargeStateCache().Add(Z, E, Zt, options.chargeModel, material.IsSolid(), part, partMean);
-        }
-        add(known->fractions, known->mean);
+            mean += share * ofPart;
+        });
     }
     return std::min(mean, double(Z));
+}
+
+static bool Moves(const Celement& ion, double E) { return GetCharge(ion) >= 1 && std::isfinite(E) && E >= AtRest; }
+
+static double CalcEquilibrium(const Celement& ion, double E, const Compound& material)
+{
+    const int Z = GetCharge(ion), model = Options().chargeModel;
+    if (!Moves(ion, E)) return AllAtRest(LastDistribution(), Z);
+    const bool solid = material.IsSolid();
+    return SumOverElements(material, Z, [&](int Zt, double Mt, auto add) {
+        const TabChargeBase::TabCharge* known = ChargeStateCache().Find(Z, E, Zt, model, solid);
+        if (!known) {
+            ChargeFractions part{};
+            const double mean = CalcForElement(part, ion, E, Zt, Mt, solid);
+            known = &ChargeStateCache().Add(Z, E, Zt, model, solid, part, mean);
+        }
+        add(known->fractions, known->mean);
+    });
+}
+
+double CalcChargeStateDistribution(const Celement& ion, double E, const Compound& material, const ChargeFractions& before,
+                                   StartInLayer start)
+{
+    const OptionRecord& o = Options();
+    const int Z = GetCharge(ion);
+    const bool remember = (o.chargeModel == 3 || o.chargeModel == 4) && o.globalEquilibriumMode != 0 &&
+                          E >= o.UB_Global && Z >= o.minZGlobal;
+    if (!remember || !Moves(ion, E)) return CalcEquilibrium(ion, E, material);
+    return SumOverElements(material, Z, [&, before = ChargeFractions(before)](int Zt, double Mt, auto add) {
+        ChargeFractions part = before;
+        const double mean = ChargeStatesGlobal(part, ion, E, Zt, Mt, o.chargeModel - 3, material.GetEntry3(), start);
+        add(part, mean);
+    });
+}
+
+double CalcChargeStateDistribution(const Celement& ion, double E, const Compound& material, bool forceEquilibrium)
+{
+    if (forceEquilibrium) return CalcEquilibrium(ion, E, material);
+    return CalcChargeStateDistribution(ion, E, material, OneCharge(ion, ion.GetZ()));
 }
 
 double CalcMeanChargeAndWidth(const Celement& ion, double E, const Compound& material, double& width,
@@ -377,10 +398,9 @@ int SampleChargeState(const Celement& ion, double E, const Compound& material, i
 {
     const int Z = GetCharge(ion);
     if (Z < 1) return 0;
-    ChargeFractions& F = ChargeDistribution();
-    F.fill(0);
-    F[Z - std::clamp(chargeBefore, 1, Z)] = 1;
-    CalcChargeStateDistribution(ion, E, material, forceEquilibrium);
+    if (forceEquilibrium) CalcEquilibrium(ion, E, material);
+    else CalcChargeStateDistribution(ion, E, material, OneCharge(ion, chargeBefore));
+    const ChargeFractions& F = ChargeDistribution();
     double rest = RandomUniform();
     for (int i = 0; i < Z; ++i)
         if ((rest -= F[i]) < 0) return Z - i;
@@ -389,7 +409,7 @@ int SampleChargeState(const Celement& ion, double E, const Compound& material, i
 
 double SetLowestChargeDistribution(const Celement& ion)
 {
-    ChargeFractions& F = ChargeDistribution();
+    ChargeFractions& F = LastDistribution();
     const int Z = GetCharge(ion);
     if (Z <= 1) return AllIn(F, Z, Z);
     F.fill(0);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 class Celement;
 class Compound;
@@ -11,17 +12,23 @@ class Compound;
 // Entry i is the fraction of ions with i electrons, charge Z - i, for i = 0 to Z - 1. The entries add up to 1.
 using ChargeFractions = std::array<double, 201>;
 
-// The distribution that was calculated last: copy what you need before the next call. With the GLOBAL model in
-// non-equilibrium mode it is also the distribution that enters the next layer.
-ChargeFractions& ChargeDistribution();
+// The distribution that was calculated last: copy what you need before the next call.
+const ChargeFractions& ChargeDistribution();
+ChargeFractions OneCharge(const Celement& ion, int charge);
 
-// Fills ChargeDistribution() for the ion behind the material by the model of the options and returns the mean charge.
-// forceEquilibrium ignores the non-equilibrium mode of the options.
+// Fills ChargeDistribution() for the ion behind the material by the model of the options and returns the mean charge. With
+// the GLOBAL model in non-equilibrium mode fast ions behind a thin layer still remember how they came: bare.
+// forceEquilibrium ignores that mode.
 double CalcChargeStateDistribution(const Celement& ion, double E, const Compound& material,
                                    bool forceEquilibrium = false);
 // The same; width gets the standard deviation of the charge.
 double CalcMeanChargeAndWidth(const Celement& ion, double E, const Compound& material, double& width,
                               bool forceEquilibrium = false);
+
+// The same for ions with these fractions before the layer, or where a reaction has made them: at all depths of it alike.
+enum class StartInLayer { Entrance, AnyDepth };
+double CalcChargeStateDistribution(const Celement& ion, double E, const Compound& material, const ChargeFractions& before,
+                                   StartInLayer start = StartInLayer::Entrance);
 // One charge state drawn from the distribution of an ion that enters the material with the charge chargeBefore.
 int SampleChargeState(const Celement& ion, double E, const Compound& material, int chargeBefore,
                       bool forceEquilibrium = false);
@@ -33,10 +40,10 @@ double ChargeStatesWinger(ChargeFractions& fractions, const Celement& ion, doubl
 double ChargeStatesLeon(ChargeFractions& fractions, const Celement& ion, double E, int Zt);
 double ChargeStatesShima(ChargeFractions& fractions, const Celement& ion, double E, int Zt);
 double ChargeStatesSchiwietz(ChargeFractions& fractions, const Celement& ion, double E, int Zt, bool solid);
-// GLOBAL, mixed with a low-energy model (0 Winger, else Leon). In non-equilibrium mode the fractions on entry are
-// those of the ions that enter the layer.
+// GLOBAL, mixed with a low-energy model (0 Winger, else Leon). With a thickness the fractions are those of the ions before
+// the layer, else the result is in equilibrium.
 double ChargeStatesGlobal(ChargeFractions& fractions, const Celement& ion, double E, int Zt, double Mt, int lowModel,
-                          double thickness_mgcm2);
+                          std::optional<double> thickness_mgcm2 = {}, StartInLayer start = StartInLayer::Entrance);
 
 // Sum of coefficients[i] x^i for i = 0 to order.
 double EvalPolynomial(int order, double x, const double* coefficients);

@@ -8,6 +8,7 @@
 #include "beamline/line.h"
 #include "beamline/raytracing.h"
 #include "nucdata/kinematics.h"
+#include "nucdata/matter/chargestates.h"
 
 TEST(MATRIX, UnitsOfMapsAndTerms)
 {
@@ -384,6 +385,14 @@ TEST_F(OpticsOfLine, GasFilledSeparator)
     separator.SetBrho(2);
     EXPECT_EQ(separator.UpdateGas(), 0);
     EXPECT_NEAR(separator.CalcEnergyAt(SettingFragment()), MomentumFromBrho(2, 16), 1e-9);
+    // The gas makes the mean charge of an ion, whatever was calculated before.
+    Options().chargeModel = 3;
+    Options().globalEquilibriumMode = 1;
+    separator.SetGasEnabled(1);
+    const Creglage tin(50, 76);
+    const double charge = separator.CalcMeanCharge(tin, 200);
+    CalcChargeStateDistribution(tin, 200, Compound(79, 0.01, ThicknessUnit::MgCm2), OneCharge(tin, 40));
+    EXPECT_EQ(separator.CalcMeanCharge(tin, 200), charge);
     // Schlachter's rule, 1 MeV/u, charge 10 on helium: reduced energy 1000 / (2^1.25 10^0.7) = 83.90 keV/u
     EXPECT_NEAR(BLOCK_GFS::ElectronCaptureCrossSection(1, 10, 2) / 5.327e-18, 1, 0.001);
 }

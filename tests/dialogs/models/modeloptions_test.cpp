@@ -137,10 +137,7 @@ TEST_F(ModelOptions, OfEnergyLossChargeStatesAndMasses)
     const Figure straggling = [=] { return GetEnergyStraggling(beam, 140, foil, 500); };
     const Figure angle = [=] { return GetAngularStraggling(beam, 140, foil, 500); };
     const auto charge = [=](double energy_MeVu, Celement ion = Celement(54, 82)) {
-        return [=] {
-            ChargeDistribution() = {1};    // bare before the foil
-            return CalcChargeStateDistribution(ion, energy_MeVu, foil);
-        };
+        return [=] { return CalcChargeStateDistribution(ion, energy_MeVu, foil); };
     };
     const Figure chargeWidth = [=] {
         double width = 0;

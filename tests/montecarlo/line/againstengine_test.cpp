@@ -395,10 +395,29 @@ TEST_F(AgainstEngine, ThinFoilLeavesMostOfTheChargeAsItCame)
         BLOCK* const stripper = &Blocks().Stripper();
         const RaySample rays(Creglage(92, 146), At(RayQuantity::Charge, stripper),
                              At(RayQuantity::Energy, stripper), 5000);
-        ChargeDistribution().fill(0);
-        ChargeDistribution()[4] = 1;
-        EXPECT_NEAR(rays.x.Mean(), CalcChargeStateDistribution(Projectile(), rays.y.Mean(), Foil(13, thickness)), 0.05);
+        const double mean = CalcChargeStateDistribution(Projectile(), rays.y.Mean(), Foil(13, thickness),
+                                                        OneCharge(Projectile(), 88));
+        EXPECT_NEAR(rays.x.Mean(), mean, 0.05);
         EXPECT_EQ(rays.x.Mean() < 88.2, thickness < 1);
+    }
+}
+
+// Most fragments cross only a part of the target, so fewer of them have caught electrons than of ions that come from before.
+TEST_F(AgainstEngine, FragmentsCatchElectronsFromWhereTheyAreMade)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(79, 118, 79, 500, 1, IntensityUnit::pnA), Foil(4, 200));
+    Options().chargeStatesOn = Options().charge = Options().globalEquilibriumMode = 1;
+    Options().chargeModel = 3;
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    for (const int charge : {73, 72, 71}) {
+        SettingFragment().SetBareZN(73, 110);
+        SettingFragment().SetCharge(0, charge);
+        TuneForSettingFragment();
+        Ccalc record(SettingFragment());
+        TransmitNucleus(record, {.store = true, .keepAllRates = true});
+        const RaySample rays(record, At(RayQuantity::X, one.dipole), At(RayQuantity::Y, one.dipole), 40000);
+        EXPECT_NEAR(rays.Transmission() / record.Get(ColTotalTransmission), 1, charge == 71 ? 0.1 : 0.03) << charge;
     }
 }
 

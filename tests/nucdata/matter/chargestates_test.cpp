@@ -109,7 +109,7 @@ TEST_F(ChargeStatesTest, AlwaysADistribution)
 TEST_F(ChargeStatesTest, NeutralAndStoppedIons)
 {
     const Compound carbon(6);
-    ChargeDistribution().fill(0.5);
+    CalcChargeStateDistribution(Celement(18, 22), 1, carbon);
     EXPECT_EQ(CalcChargeStateDistribution(Celement(0, 1, -1, false), 100, carbon), 0);
     EXPECT_EQ(std::accumulate(ChargeDistribution().begin(), ChargeDistribution().end(), 0.), 0);
     EXPECT_EQ(CalcChargeStateDistribution(Celement(18, 22), 0, carbon), 0);
@@ -179,25 +179,28 @@ TEST_F(ChargeStatesTest, CarriedThroughLayers)
     const Celement uranium(92, 146);
     const Compound whole(13, 20, ThicknessUnit::MgCm2), half(13, 10, ThicknessUnit::MgCm2),
         thick(13, 5000, ThicknessUnit::MgCm2), none(13, 0, ThicknessUnit::MgCm2);
-    const auto enter = [](int electrons) {
-        ChargeDistribution().fill(0);
-        ChargeDistribution()[electrons] = 1;
-    };
     for (const int electrons : {0, 3, 27}) {
         SCOPED_TRACE(electrons);
-        enter(electrons);
-        CalcChargeStateDistribution(uranium, 300, half);
-        CalcChargeStateDistribution(uranium, 300, half);
+        const ChargeFractions before = OneCharge(uranium, 92 - electrons);
+        CalcChargeStateDistribution(uranium, 300, half, before);
+        CalcChargeStateDistribution(uranium, 300, half, ChargeDistribution());
         const ChargeFractions twice = ChargeDistribution();
-        enter(electrons);
-        CalcChargeStateDistribution(uranium, 300, whole);
+        CalcChargeStateDistribution(uranium, 300, whole, before);
         for (int i = 0; i < 28; ++i) EXPECT_NEAR(ChargeDistribution()[i], twice[i], 1e-6) << i;
 
-        enter(electrons);
-        EXPECT_EQ(CalcChargeStateDistribution(uranium, 300, none), 92 - electrons);
+        EXPECT_EQ(CalcChargeStateDistribution(uranium, 300, none, before), 92 - electrons);
         const double equilibrium = CalcChargeStateDistribution(uranium, 300, thick, true);
-        enter(electrons);
-        EXPECT_NEAR(CalcChargeStateDistribution(uranium, 300, thick), equilibrium, 1e-6);
+        EXPECT_NEAR(CalcChargeStateDistribution(uranium, 300, thick, before), equilibrium, 1e-6);
+
+        // Made at all depths, ions have the mean of what many thin slices leave.
+        ChargeFractions sum{};
+        constexpr int slices = 500;
+        for (int k = 0; k < slices; ++k) {
+            CalcChargeStateDistribution(uranium, 300, Compound(13, 20 * (k + 0.5) / slices, ThicknessUnit::MgCm2), before);
+            for (int i = 0; i < 28; ++i) sum[i] += ChargeDistribution()[i] / slices;
+        }
+        CalcChargeStateDistribution(uranium, 300, whole, before, StartInLayer::AnyDepth);
+        for (int i = 0; i < 28; ++i) EXPECT_NEAR(ChargeDistribution()[i], sum[i], 1e-4) << i;
     }
     EXPECT_EQ(Options().globalEquilibriumMode, 1);
     for (int q : {92, 90, 89}) EXPECT_EQ(SampleChargeState(uranium, 300, none, q), q);

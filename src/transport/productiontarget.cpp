@@ -93,14 +93,24 @@ const P2calc* FindD2calcEntry(const D2calcArray& list, const Celement& parent, i
     return nullptr;
 }
 
+// At a place between the points, which count from 0.
+static double ValueAt(const distrFour& set, int component, double place)
+{
+    const int last = set[e4I].GetLastIndex(), i = std::clamp(static_cast<int>(place), 0, last - 1);
+    const double low = set[component].GetValueAt(i), high = set[component].GetValueAt(i + 1);
+    return low + std::clamp(place - i, 0.0, 1.0) * (high - low);
+}
+
+static double CountIonsAt(const distrFour& set, double place, double step)
+{
+    const double momenta = ValueAt(set, e4P, place + step) - ValueAt(set, e4P, place - step);
+    return std::max(ValueAt(set, e4I, place), 0.0) * std::abs(momenta);
+}
+
 std::vector<double> CountIons(const distrFour& set)
 {
-    const int last = set[e4I].GetLastIndex();
-    std::vector<double> ions(last + 1);
-    for (int i = 0; i <= last; ++i) {
-        const double step = set[e4P].GetValueAt(std::min(i + 1, last)) - set[e4P].GetValueAt(std::max(i - 1, 0));
-        ions[i] = std::max(set[e4I].GetValueAt(i), 0.0) * std::abs(step);
-    }
+    std::vector<double> ions(set[e4I].GetLastIndex() + 1);
+    for (int i = 0; i < int(ions.size()); ++i) ions[i] = CountIonsAt(set, i, 1);
     return ions;
 }
 
@@ -204,22 +214,22 @@ struct Group {
     double ions, energy, down, up, across;    // the last: their position in the other plane
 };
 
-// Parents often stand in thin lines side by side. Each group goes to the two positions next to it, so none is lost between
-// them and the mean place stays.
-std::vector<std::vector<Group>> CollectGroups(const D2calc& product, const distribution2& positions, int across)
+// At n + 1 positions from low to high. Parents often stand in thin lines side by side. Each group goes to the two positions
+// next to it, so none is lost between them and the mean place stays.
+std::vector<std::vector<Group>> CollectGroups(const D2calc& product, double low, double high, int n, int across)
 {
-    const double low = positions.GetLowEdge(), range = positions.GetHighEdge() - low;
-    const int n = positions.GetLastIndex();
     std::vector<std::vector<Group>> at(n + 1);
     for (const P2D& link : product.links) {
         const distrFour& set = *link.transfer.set;
-        const std::vector<double> shares = CountIons(set);
+        const int intervals = set[e4I].GetLastIndex(), parts = (n + intervals - 1) / intervals;
+        std::vector<double> shares(intervals * parts + 1);
+        for (int i = 0; i < int(shares.size()); ++i) shares[i] = CountIonsAt(set, double(i) / parts, 1.0 / parts);
         const double all = std::accumulate(shares.begin(), shares.end(), 0.0);
         for (int i = 0; i < int(shares.size()); ++i) {
-            const auto value = [&](int k) { return set[k].GetValueAt(i); };
+            const auto value = [&](int k) { return ValueAt(set, k, double(i) / parts); };
             if (!(shares[i] > 0 && value(e4E) > 0)) continue;
             const double ions = link.rate_pps * shares[i] / all;
-            const double place = std::clamp((set[e4I].GetXAt(i) - low) / range, 0.0, 1.0) * n;
+            const double place = std::clamp((value(set.GetArgumentIndex()) - low) / (high - low), 0.0, 1.0) * n;
             const int below = std::min(static_cast<int>(place), n - 1);
             for (int j : {below, below + 1})
                 if (const double share = 1 - std::abs(place - j); share > 1e-9)
@@ -237,7 +247,7 @@ struct EnergyBand {
     double bottom, top;
 };
 
-EnergyBand SumGroups(const std::vector<Group>& groups)
+EnergyBand SumGroups(const std::vector<Group>& groups, int points)
 {
     double ions = 0, bottom = 1e50, top = 0, position = 0;
     for (const Group& g : groups) {
@@ -246,7 +256,6 @@ EnergyBand SumGroups(const std::vector<Group>& groups)
         bottom = std::min(bottom, std::max(g.energy - 2 * g.down, 0.0));
         top = std::max(top, g.energy + 2 * g.up);
     }
-    const int points = Settings().secTarget.NP2;
     distribution band(std::min(bottom, top), std::max(top, groups.empty() ? 1e-3 : bottom + 1e-3), points);
     for (const Group& g : groups) {
         distribution gauss(0, 1, points);
@@ -256,6 +265,14 @@ EnergyBand SumGroups(const std::vector<Group>& groups)
         for (int i = 0; i <= points; ++i) band.AddClamped(i, gauss.Value(band.GetBinX(i)));
     }
     return {std::move(band), ions, ions > 0 ? position / ions : 0, bottom, top};
+}
+
+std::vector<EnergyBand> MakeBands(const D2calc& product, double low, double high, int n, int across)
+{
+    std::vector<EnergyBand> bands;
+    for (const std::vector<Group>& groups : CollectGroups(product, low, high, n, across))
+        bands.push_back(SumGroups(groups, n));
+    return bands;
 }
 
 // The bands side by side, from one position to the other. Null when all are empty.
@@ -297,17 +314,19 @@ void D2calc::MergeSets(bool withMatrix)
     sum.ResetArgument();
 
     const int n = sum[e4I].GetLastIndex();
-    std::vector<EnergyBand> bands;
-    for (const std::vector<Group>& groups : CollectGroups(*this, sum[argument], across)) {
-        const int j = static_cast<int>(bands.size());
-        EnergyBand& band = bands.emplace_back(SumGroups(groups));
+    low = sum[argument].GetLowEdge();
+    high = sum[argument].GetHighEdge();
+    std::vector<EnergyBand> bands = MakeBands(*this, low, high, n, across);
+    for (int j = 0; j <= n; ++j) {
+        EnergyBand& band = bands[j];
         if (!(band.ions > 0)) continue;
         sum[e4I].SetValueAt(j, band.ions);
         sum[e4E].SetBin(j, band.energies.GetMean());
         for (int width : {e4Ed, e4Eu}) sum[width].SetBin(j, band.energies.GetSigma());
         sum[across].SetBin(j, band.position);
     }
-    if (withMatrix) matrix = MakeBandMatrix(bands, low, high, rate_pps);
+    if (withMatrix)    // narrow slits ask rays for more than the sums do
+        matrix = MakeBandMatrix(MakeBands(*this, low, high, std::max(n, 64), across), low, high, rate_pps);
 
     std::vector<double> residuals;
     FitLine(sum[across], sum[e4I]);
@@ -375,9 +394,8 @@ D2matrix_MC::Ray D2matrix_MC::Sample() const
 {
     const size_t cell = Draw(cumulative);
     const int ix = static_cast<int>(cell) % (matrix->n + 1), iy = static_cast<int>(cell) / (matrix->n + 1);
-    constexpr double InCell = 0.4244482173174873 * 2;    // a bin as a Gaussian
-    const auto within = [](const distribution& axis, int i) {
-        return RandomGauss(axis.GetBinX(i), InCell * std::abs(axis.GetBinWidth()));
+    const auto within = [](const distribution& axis, int i) {    // linear between the points
+        return axis.GetBinX(i) + (RandomUniform() + RandomUniform() - 1) * axis.GetBinWidth();
     };
     const auto draw = [&](int slot) {
         const distribution& shape = shapes[slot];

@@ -21,6 +21,7 @@
 #include "plots/window/runcontrol.h"
 #include "savedtext.h"
 #include "testexperiment.h"
+#include "transport/area.h"
 #include "transport/registry.h"
 #include "windows/lists/showmctrans.h"
 
@@ -277,19 +278,34 @@ TEST_F(MonteCarloDialog, WritesARayFileAndStops)
     EXPECT_EQ(CountInputRays(Paths().filesDir + "/own.ray"), 250);
 }
 
-TEST_F(MonteCarloDialog, AsksForWhatASecondTargetNeeds)
+// The rates of the chart, and the method by which they were made, are those of before.
+TEST_F(MonteCarloDialog, BorrowsWhatProductsOfASecondTargetNeed)
 {
     static_cast<BLOCK_Compound_CS*>(ListRayBlocks()[3])->SetProductionTarget(true);
+    const auto calculate = [] {
+        RunMonitorThatNeverStops monitor;
+        CalcArea(Celement(17, 27), Celement(16, 25), monitor);
+    };
+    calculate();
     D& dialog = Open(41303);
+    Type(dialog, D::MassNumber, "41");
     Pick(dialog, D::Reaction, 8);
-    user.answers = {Answer::Yes, Answer::Yes};
-    Press(dialog, D::RunPlot);
-    EXPECT_EQ(Settings().secTarget.method, 2);
+    user.answers = {Answer::Yes};
     Press(dialog, D::RunPlot);
     EXPECT_THAT(user.heard.back(), testing::EndsWith("Wrong settings!"));
     Pick(dialog, XBlock, 5);
     Press(dialog, D::YAsX);
+    const std::string before = SavedText();
+    user.answers = {Answer::Yes, Answer::Yes};
     Press(dialog, D::RunPlot);
-    EXPECT_EQ(user.heard.back(), "Check settings! | No yield for setting fragment!");
+    EXPECT_EQ(user.heard.back(), "Check settings! | No yield for setting fragment!");    // nobody calculates
     EXPECT_EQ(dialog.GetPreviousPlot(), nullptr);
+
+    commands.On(CalculateAreaAgain, calculate);
+    user.answers = {Answer::Yes, Answer::Yes};
+    Press(dialog, D::RunPlot);
+    ASSERT_NE(dialog.GetPreviousPlot(), nullptr);
+    RunTo(*dialog.GetPreviousPlot(), 20000);
+    EXPECT_GT(RunOf(*dialog.GetPreviousPlot()).GetAccepted(), 1000);
+    EXPECT_EQ(SavedText(), before);
 }

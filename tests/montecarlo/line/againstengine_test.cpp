@@ -10,6 +10,7 @@
 #include "beamline/blocks/block_wien.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/matter/chargestates.h"
+#include "numerics/random.h"
 #include "transport/area.h"
 
 namespace {
@@ -466,6 +467,51 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     EXPECT_NEAR(behind.x.Width() / vertical.positionOut.GetSigma(), 1, 0.1);
     EXPECT_NEAR(behind.y.Width() / vertical.angle.GetSigma(), 1, 0.1);
     EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
+}
+
+// Behind the wedge a product stands where its parent did, with the energy that depth and reaction leave it.
+TEST_F(AgainstEngine, ProductsOfTheWedgeBehindANarrowSlit)
+{
+    line.wedge->SetProductionTarget(true);
+    Settings().secTarget.method = 2;
+    ResetSecondaryProductRange();
+    ResultColumns().InitTable();
+    RunMonitorThatNeverStops monitor;
+    const Creglage parents[] = {{17, 28}, {17, 27}, {17, 26}, {16, 26}, {16, 25}};
+    std::vector<RaySample> arriving;
+    for (const Creglage& parent : parents) {
+        CurrentNucleus() = parent;
+        CalcNucleusTransmission(monitor);
+        arriving.emplace_back(parent, At(RayQuantity::X, line.dipoles[1]), At(RayQuantity::Energy, line.dipoles[1]), 60000);
+    }
+
+    const auto passes = [&](const Celement& parent, const Celement& product, double x_mm, double energy_MeVu) {
+        const Compound& matter = line.wedge->material;
+        const double thickness = line.wedge->GetThicknessAt(x_mm, 0), depth = RandomUniform() * thickness;
+        const double made = GetEnergyAfterLayer(parent, energy_MeVu, matter, depth);
+        const double removed = parent.GetA() - product.GetA();
+        const double width_MeVc = 90 * std::sqrt(product.GetA() * removed / (parent.GetA() - 1));    // Goldhaber
+        const double p = MomentumFromEnergy(product, made) + GammaFromEnergy(made) * RandomGauss(0, width_MeVc);
+        const double behind = GetEnergyAfterLayer(product, EnergyFromMomentum(product, p), matter, thickness - depth);
+        const double brho = BrhoFromMomentum(MomentumFromEnergy(product, behind), product.GetZ());
+        return std::abs(x_mm + 60 * 100 * (brho / line.dipoles[2]->GetBrho() - 1)) < 5;
+    };
+    const std::pair<Celement, double> products[] = {{{16, 25}, 0.08}, {{16, 24}, 0.4 /* a tail */}, {{15, 23}, 0.08}};
+    for (const auto& [product, tolerance] : products) {
+        D2calc& made = *FindD2calcForNucleus(CalculatedNuclei().productionTargets[0].products, product);
+        double expected = 0;
+        for (const P2D& link : made.links) {
+            const std::vector<std::array<double, 2>>& points = arriving[std::ranges::find_if(parents, [&](auto& parent) {
+                                                                            return parent.IsSameNucleus(*link.parent);
+                                                                        }) - parents].points;
+            const auto passed = std::ranges::count_if(
+                points, [&](auto& point) { return passes(*link.parent, product, point[0], point[1]); });
+            expected += link.rate_pps / made.SumRate() * double(passed) / double(points.size());
+        }
+        const RaySample rays(Creglage(product.GetZ(), product.GetN()), At(RayQuantity::X, end), At(RayQuantity::X, end),
+                             100000, MechanismSecondaryTarget);
+        EXPECT_NEAR(rays.Transmission() / expected, 1, tolerance) << product.GetName() << " " << expected;
+    }
 }
 
 TEST_F(AgainstEngine, SecondaryReactionsRaiseTheRateBeforeAnyOtherCalculation)

@@ -67,8 +67,7 @@ void BLOCK_Wedge::SetThicknessParams(double value, int unit)
 }
 
 BLOCK_Wedge_Dlg::BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge)
-    : wedge(wedge), tunedBefore(FindTunedUpstream(&wedge)), tunedBehind(FindTunedDownstream(&wedge)),
-      opticalBefore(FindOpticalUpstream(&wedge))
+    : wedge(wedge), tunedBefore(FindTunedUpstream(&wedge)), tunedBehind(FindTunedDownstream(&wedge))
 {
     Creglage& fragment = SettingFragment();
     fragment.SetQ(fragment.GetCharge(tunedBefore ? std::max(tunedBefore->GetChargeSection(), 0) : 0));
@@ -89,7 +88,6 @@ void BLOCK_Wedge_Dlg::FindUpstreamSlitLimits()
     leftSlit_mm = -1000;
     rightSlit_mm = 1000;
     const int p = wedge.plane;
-    dispersion = opticalBefore ? opticalBefore->GetDispersion(p, true) : 0;
 
     // The beam keeps its place only where the blocks have no length.
     const auto narrow = [&](const BLOCK* b) {

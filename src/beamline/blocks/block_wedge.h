@@ -91,19 +91,16 @@ public:
     explicit BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge);
 
     BLOCK_Wedge& wedge;
-    BLOCK_Optic* tunedBefore;      // null for none, as the next two
-    BLOCK_Optic* tunedBehind;
-    BLOCK_Optic* opticalBefore;
+    BLOCK_Optic *tunedBefore, *tunedBehind;    // null for none
 
     BLOCK* targetBlock = nullptr;    // for which the degrader is designed
 
     double energyBefore_MeVu = 0, energyBehind_MeVu = 0;    // of the setting fragment
     double leftSlit_mm = -1000, rightSlit_mm = 1000;        // what reaches the wedge or leaves it
     double minAngle_mrad = 0, maxAngle_mrad = 0;            // a tenth of the thickness is left at these positions
-    double dispersion = 0;                                  // mm/%, at the wedge
 
     bool HasLeftSlit() const { return leftSlit_mm != -1000; }
     bool HasRightSlit() const { return rightSlit_mm != 1000; }
     double CalcThicknessAt(double x_mm, double slope_mrad = NoValue) const;    // mg/cm2 along the beam
-    void FindUpstreamSlitLimits();    // slits, angles, dispersion and the energy behind the wedge
+    void FindUpstreamSlitLimits();    // slits, angles and the energy behind the wedge
 };

@@ -10,22 +10,72 @@
 #include "transport/degrader/degraderprobe.h"
 
 #include <algorithm>
+#include <array>
 #include <cassert>
 #include <cmath>
 
+namespace {
+
+// An ion beside the central one of the setting fragment, and the energy of that one.
+struct Neighbour {
+    std::array<double, 6> at{};    // mm, mrad, % as in the matrices
+    double energy_MeVu = 0;
+};
+
+// A layer takes more energy from slow ions than from fast ones, and so enlarges the relative deviation. A wedge on the
+// way takes it by their place.
+void CrossLayer(Neighbour& ion, const BLOCK_Compound& block)
+{
+    const Creglage& fragment = SettingFragment();
+    const double before = MomentumFromEnergy(fragment, ion.energy_MeVu);
+    const auto behind = [&](double part) {
+        const double energy = EnergyFromMomentum(fragment, before * (1 + 0.01 * part * ion.at[5]));
+        const double thickness = block.GetThicknessAt(part * ion.at[0], part * ion.at[2]);
+        return MomentumFromEnergy(fragment, GetEnergyAfterLayer(fragment, energy, block.material, thickness));
+    };
+    constexpr double Part = 0.1;
+    const double centre = behind(0);
+    ion.energy_MeVu = EnergyFromMomentum(fragment, centre);
+    ion.at[5] = centre > 0 ? 100 * (behind(Part) - behind(-Part)) / (2 * Part * centre) : 0;
+}
+
+// Through the blocks behind one up to another: to the exit of optics, or to the entrance of a layer.
+Neighbour Follow(Neighbour ion, const BLOCK* from, const BLOCK* to)
+{
+    while (from != to && (from = from->GetNextEnabled())) {
+        if (from->IsOptical()) {
+            const std::array<double, 6> in = ion.at;
+            for (int i = 0; i < 4; ++i) {
+                ion.at[i] = 0;
+                for (int k = 0; k < 6; ++k) ion.at[i] += static_cast<const BLOCK_Optic*>(from)->matrix(i, k) * in[k];
+            }
+        } else if (from != to && LayerOf(*from))
+            CrossLayer(ion, static_cast<const BLOCK_Compound&>(*from));
+    }
+    return ion;
+}
+
+}    // namespace
+
 DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
 {
-    if (!data.HasLeftSlit() || !data.HasRightSlit() || std::abs(data.dispersion) < 1e-10) return {};
-
-    // From the wedge to the block.
-    const OPTICAL_MATRIX atWedge = GetCumulativeMatrix(&data.wedge);
-    const MATRIX onward =
-        (data.targetBlock ? GetCumulativeMatrix(data.targetBlock) : atWedge).Multiply(atWedge.Inverse());
-    const int row = 2 * data.wedge.plane;
-    const double magnification = onward(row, row), dispersion = onward(row, 5);
-    const bool dispersive = std::abs(dispersion) > 1.3e-5;
-
     const Creglage& ion = SettingFragment();
+    const int row = 2 * data.wedge.plane;
+    const BLOCK& start = Blocks().Stripper();
+    Neighbour arriving = Follow({{0, 0, 0, 0, 0, 1}, start.CalcEnergyAfter(ion, -1, true)}, &start, &data.wedge);
+    const double dispersion = arriving.at[row] / arriving.at[5];    // mm/%, at the wedge
+    if (!data.HasLeftSlit() || !data.HasRightSlit() || !(std::abs(dispersion) > 1e-10)) return {};
+
+    // Behind the wedge: where an ion of the right energy arrives that left it 1 mm from the axis, and where the deviation
+    // of 1 % leads one from the axis.
+    for (double& coordinate : arriving.at) coordinate /= dispersion * arriving.at[5];
+    arriving.at[5] = 0;
+    arriving.energy_MeVu = data.energyBehind_MeVu;
+    const BLOCK* const target = data.targetBlock ? data.targetBlock : &data.wedge;
+    const double magnification = Follow(arriving, &data.wedge, target).at[row];
+    const double onward = Follow({{0, 0, 0, 0, 0, 1}, data.energyBehind_MeVu}, &data.wedge, target).at[row];
+    const bool dispersive = std::abs(onward) > 1.3e-5;
+
     const IonRange ranges = SelectRangeTable(ion, data.wedge.material);
     const auto rangeAt = [&](double energy_MeVu, double deviation_percent) {
         const double momentum = (1 + 0.01 * deviation_percent) * MomentumFromEnergy(ion, energy_MeVu);
@@ -37,9 +87,8 @@ DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
     double x_mm[Points], achromatic[Points], monochromatic[Points];    // mg/cm2
     for (int i = 0; i < Points; ++i) {
         x_mm[i] = data.leftSlit_mm + i * std::abs(data.rightSlit_mm - data.leftSlit_mm) / (Points - 1);
-        const double before = rangeAt(data.energyBefore_MeVu, x_mm[i] / data.dispersion);
-        achromatic[i] =
-            dispersive ? before - rangeAt(data.energyBehind_MeVu, -magnification / dispersion * x_mm[i]) : 0;
+        const double before = rangeAt(data.energyBefore_MeVu, x_mm[i] / dispersion);
+        achromatic[i] = dispersive ? before - rangeAt(data.energyBehind_MeVu, -magnification / onward * x_mm[i]) : 0;
         monochromatic[i] = before - ranges.GetRange(data.energyBehind_MeVu);
     }
     const auto angleOf = [&](const double (&thickness)[Points]) {    // a micron per mm is a mrad

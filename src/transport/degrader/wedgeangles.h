@@ -19,7 +19,7 @@ struct DegraderAngles {
     double For(ProfileAim aim) const { return aim == ProfileAim::Achromatic ? achromatic_mrad : monochromatic_mrad; }
 };
 
-// From ranges and the first-order optics up to data.targetBlock. It needs slits and a dispersion at the wedge.
+// From ranges, the first-order optics and the layers up to data.targetBlock. It needs slits and a dispersion at the wedge.
 DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data);
 
 // Against the angle (mrad); NoValue where nothing is transmitted.

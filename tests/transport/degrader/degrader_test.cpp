@@ -67,6 +67,46 @@ TEST_F(Degraders, FormulaAndScanFindBothAnglesInBothPlanes)
     EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
 }
 
+// Each layer enlarges the relative deviations. Two ions of the setting fragment, 0.6 % apart, tell where they end.
+TEST_F(Degraders, LayersBesideTheWedgeCountInItsAngle)
+{
+    const struct { const char* what; BLOCK* before; double silicon_mm; } cases[] = {
+        {"behind the wedge", &wedge, 3}, {"between the later dipoles", line.dipoles[2], 1},
+        {"before the wedge", line.dipoles[1], 1}, {"between the first dipoles", line.dipoles[0], 3}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        auto& layer = static_cast<BLOCK_M&>(*CreateBlock(BlockKind::Material, "", c.before));
+        layer.material = Compound(14, c.silicon_mm, ThicknessUnit::Mm);
+        for (BLOCK_Component& plane : layer.planes) plane.slits.SetUsed(false);
+        AssignChargeSections();
+        ResultColumns().InitTable();
+        TuneForSettingFragment();
+        Prepare();
+        const DegraderAngles formula = CalcDispersivePlaneOptics(*data);
+        const Celement sulphur(16, 26);
+        const auto endsAt = [&](double percent) {
+            double x_mm = 0, p = MomentumFromBrho(line.dipoles[0]->GetBrho(), 16) * (1 + 0.01 * percent);
+            for (const BLOCK* block = line.dipoles[0]; block; block = block->GetNextEnabled())
+                if (block->IsOptical()) {
+                    const auto& dipole = static_cast<const BLOCK_D&>(*block);
+                    x_mm = dipole.matrix(0, 5) * 100 * (BrhoFromMomentum(p, 16) / dipole.GetBrho() - 1) - x_mm;
+                } else {
+                    const auto& matter = static_cast<const BLOCK_Compound&>(*block);
+                    const double behind = GetEnergyAfterLayer(sulphur, EnergyFromMomentum(sulphur, p), matter.material,
+                                                              matter.GetThicknessAt(x_mm, 0));
+                    p = MomentumFromEnergy(sulphur, behind);
+                }
+            return x_mm;
+        };
+        wedge.SetAngle(formula.achromatic_mrad);
+        wedge.SetAngle(formula.achromatic_mrad);
+        EXPECT_NEAR(endsAt(0.3), endsAt(-0.3), 0.6);
+        wedge.SetAngle(formula.achromatic_mrad - 0.2);
+        EXPECT_GT(std::abs(endsAt(0.3) - endsAt(-0.3)), 1.2);
+        DeleteBlock(&layer);
+    }
+}
+
 TEST_F(Degraders, NeitherLaterSlitsNorACoarseGridMisleadTheScan)
 {
     BLOCK* const detector = CreateBlock(BlockKind::Material);    // behind the last slits

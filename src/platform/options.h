@@ -373,11 +373,14 @@ struct FragmentRect {
     bool Contains(int Z, int N) const { return Z >= GetZMin() && Z <= GetZMax() && N >= GetNMin() && N <= GetNMax(); }
 };
 
+// How products made behind the target keep the coordinates of their parents.
+enum SecondaryMethod { DistributionMethod = 0, GaussianMethod = 1, DispersionMethod = 2 };
+
 // Production of fragments in materials behind the target.
 struct SecTargetOptions {
     int NP2 = 16;                      // points: 16 accurate, 8 fast
     int tertiary = 1;                  // products react again in later materials
-    int method = 0;                    // 0 distribution, 1 Gaussian, 2 dispersion
+    int method = DistributionMethod;
     double threshold = 1e-5;           // weakest link, pps
     FragmentRect parents, daughters;
 };

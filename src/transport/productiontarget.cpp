@@ -12,11 +12,12 @@
 Trans2block::Trans2block(bool full)
 {
     const SecTargetOptions& o = Settings().secTarget;
-    const bool angles = full || o.method != 1, positions = o.method == 0 || (full && o.method == 1);
-    const bool hasSlot[SlotCount] = {angles, angles, positions, positions, o.method != 2};
+    const bool angles = full || o.method != GaussianMethod;
+    const bool positions = o.method == DistributionMethod || (full && o.method == GaussianMethod);
+    const bool hasSlot[SlotCount] = {angles, angles, positions, positions, o.method != DispersionMethod};
     for (int slot = 0; slot < SlotCount; ++slot)
         if (hasSlot[slot]) slots[slot].emplace(0, 1, o.NP2);
-    if (o.method == 2) set.emplace(DistrFourCount, 2);
+    if (o.method == DispersionMethod) set.emplace(DistrFourCount, 2);
 }
 
 int Trans2block::StoreSlot(const distribution& shape, int slot)
@@ -154,7 +155,7 @@ double D2calc::ComputeTotal(bool withMatrix)
     if (withMatrix) matrix.reset();
     energy_MeVu = energyWidth_MeVu = width_mm[0] = width_mm[1] = 0;
     if (SumRate() <= 0) return rate_pps;
-    if (method == 2) MergeSets(withMatrix);
+    if (method == DispersionMethod) MergeSets(withMatrix);
 
     for (int slot = 0; slot < Trans2block::SlotCount; ++slot) {
         Trans2block::Statistics& total = transfer.statistics[slot];
@@ -170,7 +171,7 @@ double D2calc::ComputeTotal(bool withMatrix)
             between += link.rate_pps * Sqr(link.transfer.statistics[slot].mean - mean) / rate_pps;
         total = {mean, std::sqrt(variance + between), low, high};
     }
-    if (method == 0)
+    if (method == DistributionMethod)
         for (int slot = 0; slot < Trans2block::SlotCount; ++slot) {
             distribution& sum = SumSlot(slot);
             transfer.statistics[slot] = {sum.GetMean(), sum.GetSigma(), sum.GetLowEdge(), sum.GetHighEdge()};

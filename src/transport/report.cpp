@@ -6,11 +6,14 @@
 #include "beamline/blocks/block_wien.h"
 #include "beamline/optics/testrays.h"
 #include "nucdata/decay/halflife.h"
+#include "nucdata/matter/chargestates.h"
 #include "nucdata/proj.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "reactions/fragmentvelocity.h"
+#include "reactions/fragmentwidth.h"
 #include "reactions/mechanismnames.h"
 #include "transport/registry.h"
 #include "transport/testrayrequest.h"
@@ -71,26 +74,27 @@ void PrintFragmentationModels(std::string& report)
 {
     const OptionRecord& o = Options();
     const double surface = Settings().evaporation.Gamma_Surface;
-    const std::string velocity =
-        o.velocityMethod == 0 ? Format("%.3f", o.V0) : VelocityMethodNames[std::clamp(o.velocityMethod, 0, 5)];
+    const std::string velocity = o.velocityMethod == ConstantVelocity
+                                     ? Format("%.3f", o.V0)
+                                     : VelocityMethodNames[std::clamp(o.velocityMethod, 0, 5)];
     AppendFormat(report, "\n         Mechanism : Vopt/Vbeam=%s       Momentum=%s", velocity.c_str(),
                  WidthMethodNames[std::clamp(o.widthMethod, 0, 3)]);
-    if (o.velocityMethod == 1)
+    if (o.velocityMethod == BorrelVelocity)
         AppendFormat(report, "\n                   : BindingEnergy=%.3f MeV    Shift of VV0 calc=%.4f",
                      o.BindingEnergyVV0, o.ShiftVV0);
     AppendFormat(report, "\n                   : Velocity options - Exceed=%s  g=%.3f MeV/fm^2",
                  YesNo(o.VelocityExceed), surface);
-    if (o.velocityMethod == 2) AppendFormat(report, "  prefragment=%s", YesNo(o.Prefragment_Rami));
-    if (o.widthMethod <= 1)
+    if (o.velocityMethod == RamiVelocity) AppendFormat(report, "  prefragment=%s", YesNo(o.Prefragment_Rami));
+    if (o.widthMethod == GoldhaberWidth || o.widthMethod == MorrisseyWidth)
         AppendFormat(report, "\n                   : Momentum options - %s=%s       %s=%s", "Coulomb energy",
                      YesNo(o.sigmaCorr[0]), "Projectile mass", YesNo(o.sigmaCorr[1]));
     AppendFormat(report, "\n                   : Sigma0=%.1f  SigmaD=%.1f  SigmaM=%.1f Sigma0conv=%.1f MeV/c", o.Sigma0,
                  o.SigmaD, o.SigmaM, o.SigmaConvol);
-    if (o.widthMethod == 2)
+    if (o.widthMethod == FriedmanWidth)
         AppendFormat(report, "\n                   : mode=%s   prefragment=%s   coulomb=%s",
                      FriedmanModeNames[std::clamp(o.friedmanMode, 0, 3)], YesNo(o.Prefragment_Fri),
                      YesNo(o.Coulomb_Friedman));
-    if (o.widthMethod == 3) {
+    if (o.widthMethod == ConvolutionWidth) {
         const int mode = std::clamp(o.convolutionMode, 0, 2);
         AppendFormat(report, "\n                   : mode=%s     coef=%.4f     shift=%.4f", ConvolutionModeNames[mode],
                      o.CoefConv[mode], o.ShiftConv[mode]);
@@ -121,7 +125,7 @@ void PrintHeader(std::string& report, const ReportTitle& title)
     if (o.mechanism == Mechanism::Fragmentation) PrintFragmentationModels(report);
     AppendFormat(report, "\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n",
                  o.crossSectionMethod, o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);
-    if (o.chargeStatesOn && o.chargeModel == 1)
+    if (o.chargeStatesOn && o.chargeModel == LeonCharges)
         AppendFormat(report, "            Correction for charge state distribution - Width=%.3f   gZt=%.3f\n",
                      o.G_LeonD, o.G_LeonA);
     AppendFormat(report, "                   : Secondary reactions=%s\n", o.SecondaryReactions ? "On" : "Off");

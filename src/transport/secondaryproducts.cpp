@@ -125,9 +125,9 @@ double SecondaryChannel::FillEnergies(P2D& link) const
     link.energyWidth_MeVu = spread;
     const double ofParent = parent.energyInSpread_MeVu;
     double kept = link.energy_MeVu > 0;
-    if (settings.method == 2 && parent.transfer.set)
+    if (settings.method == DispersionMethod && parent.transfer.set)
         kept = FillSet(*link.transfer.set);
-    else if (settings.method == 0)
+    else if (settings.method == DistributionMethod)
         kept = FillSpectrum(link);
     else
         link.energyWidth_MeVu = Hypot4(spread, ofParent, 0.425531914893617 * std::abs(fromExit - fromEntrance), 0);
@@ -147,7 +147,7 @@ void SecondaryChannel::FillAngles(Trans2block& transfer) const
     const double ofProduct = GetAngularStraggling(product, std::max(parentAtMiddle, 0.5), material, thickness / 2);
     const double scattering = std::max(0.001, Hypot4(ofParent, ofProduct, 0, 0));
     const double mass = product.GetNuclearMass(), T = mass * std::max(parentAtMiddle, 1e-3);
-    if (settings.method != 1) {
+    if (settings.method != GaussianMethod) {
         distribution reaction(-1, 1, settings.NP2), strag(-1, 1, settings.NP2);
         FillProductAngles(reaction, mass, Sqr(along), Sqr(across), T);
         strag.FillGauss(-3 * scattering, 3 * scattering, 0, scattering);
@@ -197,9 +197,9 @@ void ResetSecondaryProductRange()
 int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compound_CS& block)
 {
     OptionRecord& o = Options();
-    const bool replaced = o.velocityMethod == 3 || o.velocityMethod == 4;    // convolution and two-body models
-    const Temporarily<int> velocity(o.velocityMethod, replaced ? 1 : o.velocityMethod);
-    const Temporarily<int> width(o.widthMethod, o.widthMethod == 3 ? 0 : o.widthMethod);
+    const bool replaced = o.velocityMethod == ConvolutionVelocity || o.velocityMethod == TwoBodyVelocity;
+    const Temporarily<int> velocity(o.velocityMethod, replaced ? BorrelVelocity : o.velocityMethod);
+    const Temporarily<int> width(o.widthMethod, o.widthMethod == ConvolutionWidth ? GoldhaberWidth : o.widthMethod);
     const Temporarily<int> mechanism(o.mechanism, Mechanism::Fragmentation);
     Cproj secondary = Projectile();
     secondary.SetNucleus(parent);

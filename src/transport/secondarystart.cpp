@@ -21,7 +21,7 @@ static void FillFrom(distribution& shape, const Trans2block::Statistics& s)
 
 static void TakeSlot(const D2calc& source, int slot, distribution& shape)
 {
-    if (Settings().secTarget.method == 1 || !source.transfer.slots[slot])
+    if (Settings().secTarget.method == GaussianMethod || !source.transfer.slots[slot])
         FillFrom(shape, source.transfer.statistics[slot]);
     else
         shape.CopyNonZeroPart(*source.transfer.slots[slot], true, LinearMethod, false);
@@ -66,7 +66,7 @@ void Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& rec
 {
     distrFour& set = Set();
     const int n = set[e4I].GetLastIndex();
-    if (Settings().secTarget.method == 2 && source.transfer.set) {
+    if (Settings().secTarget.method == DispersionMethod && source.transfer.set) {
         set.Merge(*source.transfer.set);
         set[e4I].NormalizeToMax(true);
         for (int plane = 0; plane < 2; ++plane)
@@ -132,7 +132,7 @@ void Walk::BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     EnergyAndSpread(record, block.momentumIn, parent.energyIn, parent.energyInSpread);
 
     const distrFour& set = Set();
-    if (Settings().secTarget.method == 2) {    // by the position in the plane in which the momenta are spread
+    if (Settings().secTarget.method == DispersionMethod) {    // by the position in the plane in which the momenta are spread
         int plane = 0;
         if (block.GetKind() == BlockKind::Wedge)
             plane = static_cast<BLOCK_Wedge&>(block).plane;

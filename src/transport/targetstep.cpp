@@ -12,6 +12,7 @@
 #include "nucdata/proj.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
+#include "reactions/epax.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
 #include "reactions/secondaryreactions.h"
@@ -294,7 +295,8 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     record.SetQ(record.GetCharge(0));
     // Where the stripper makes fragments too, both cross sections weight their energies.
     const bool bothMake =
-        mechanism == Mechanism::Fragmentation && o.crossSectionMethod != 0 && stripper.GetThickness() > 0;
+        mechanism == Mechanism::Fragmentation && o.crossSectionMethod != AbrasionAblationMethod &&
+        stripper.GetThickness() > 0;
     if (refreshCrossSection || bothMake) GetProductionCrossSection(record);
     target.chargeFactor = stripper.chargeFactor = 1;
 
@@ -400,7 +402,7 @@ WayOut FollowFragment(const Ccalc& record, double depth, double rest, double sha
     const Cproj& beam = Projectile();
     const double Ep = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, material, depth);
     double Ef = Ep;
-    const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != 3) ||
+    const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != ConvolutionVelocity) ||
                             o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
     if (byVelocity)
         Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));

@@ -358,15 +358,6 @@ QTreeWidget* Dialog::Table(int id, const std::vector<std::string>& columns)
     return table;
 }
 
-QPlainTextEdit* Dialog::Page(int id)
-{
-    auto* page = Add(id, new QPlainTextEdit);
-    page->setReadOnly(true);
-    page->setLineWrapMode(QPlainTextEdit::NoWrap);
-    page->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-    return page;
-}
-
 QSlider* Dialog::Slider(int id, int from, int to)
 {
     auto* slider = Add(id, new QSlider(Qt::Horizontal));

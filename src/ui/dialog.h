@@ -113,7 +113,6 @@ protected:
     QComboBox* ComboBox(int id, const std::vector<std::string>& lines = {});
     QListWidget* ListBox(int id, const std::vector<std::string>& lines = {});
     QTreeWidget* Table(int id, const std::vector<std::string>& columns);
-    QPlainTextEdit* Page(int id);                               // many lines of text, read only
     QSlider* Slider(int id, int from, int to);
     QTabWidget* Pages(int id, const std::vector<std::pair<std::string, QList<Row>>>& pages);
 

@@ -15,8 +15,6 @@
 #include <QtWidgets>
 #include <set>
 
-constexpr int DispersionMethod = 2;
-
 // Products of the materials down the line start from tables that the distribution method fills when it keeps position and
 // energy together. A run borrows that method for them: the rates of the user are those of his own one.
 static bool CheckSecondaryTargets(Host host, const MonteCarloRequest& request, std::optional<ExperimentGuard>& borrowed)

@@ -2,13 +2,14 @@
 
 #include "dialogs/materials/blocks/wedgedlg.h"
 #include "platform/options.h"
+#include "reactions/epax.h"
 #include "windows/blockdialogs.h"
 
 // Fusion, fission and abrasion are calculated for one target nucleus.
 static bool NeedsMainIngredient()
 {
     const int mechanism = Options().mechanism;
-    if (mechanism == Mechanism::Fragmentation) return Options().crossSectionMethod == 0;
+    if (mechanism == Mechanism::Fragmentation) return Options().crossSectionMethod == AbrasionAblationMethod;
     return mechanism <= Mechanism::AbrasionFissionHigh;
 }
 

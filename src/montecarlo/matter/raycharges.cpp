@@ -14,7 +14,7 @@ ChargeMode GetChargeMode()
 {
     const OptionRecord& o = Options();
     if (!o.chargeStatesOn || !o.charge) return ChargeMode::Given;
-    const bool followsThickness = (o.chargeModel == 3 || o.chargeModel == 4) && o.globalEquilibriumMode == 1;
+    const bool followsThickness = UsesGlobal(o.chargeModel) && o.globalEquilibriumMode == 1;
     return followsThickness ? ChargeMode::NonEquilibrium : ChargeMode::Equilibrium;
 }
 

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double ChargeSquared_MeVfm = 1.44;
+constexpr double RoundedChargeSquare_MeVfm = 1.44;    // as in the published formulas
 
 // Distance between the centres above the touching one, at which a barrier counts as one (fm).
 constexpr double PocketWidth_fm = 0.3;
@@ -89,7 +89,7 @@ double CoulombBarrierFromRadii(int z1, int a1, int z2, int a2)
 {
     if (z1 <= 0 || z2 <= 0) return 0;
     const double elongation = 1.16 * (1 + 2. / 3 * 0.625);
-    return ChargeSquared_MeVfm * z1 * z2 / (elongation * (std::cbrt(a1) + std::cbrt(a2)) + 2.0);
+    return RoundedChargeSquare_MeVfm * z1 * z2 / (elongation * (std::cbrt(a1) + std::cbrt(a2)) + 2.0);
 }
 
 double CoulombBarrierFromRadii(const Celement& a, const Celement& b)
@@ -122,7 +122,7 @@ double FusionPotential::Nuclear(double r) const
     return -strength_fm / (0.030 * std::exp(s / 3.30) + 0.0061 * std::exp(s / 0.65));
 }
 
-double FusionPotential::Coulomb(double r) const { return ChargeSquared_MeVfm * zz / r; }
+double FusionPotential::Coulomb(double r) const { return RoundedChargeSquare_MeVfm * zz / r; }
 double FusionPotential::Centrifugal(double r, double l) const { return centrifugal_MeVfm2 * l * (l + 1) / (r * r); }
 
 FusionBarrier FusionPotential::Barrier(double l) const
@@ -148,7 +148,7 @@ double FusionPotential::OuterTurningPoint(double energy, double l) const
     const FusionBarrier barrier = Barrier(l);
     if (barrier.height_MeV <= energy) return touching_fm;
     // Without the attraction the wave would turn back farther out, so the point lies between that and the barrier.
-    const double coulomb = ChargeSquared_MeVfm * zz;
+    const double coulomb = RoundedChargeSquare_MeVfm * zz;
     double outer = (coulomb + std::sqrt(coulomb * coulomb + 4 * energy * centrifugal_MeVfm2 * l * (l + 1))) / (2 * energy);
     double inner = barrier.radius_fm;
     for (int i = 0; i < 60 && outer - inner > 1e-7; ++i) {

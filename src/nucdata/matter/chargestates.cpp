@@ -306,14 +306,14 @@ static double CalcForElement(ChargeFractions& F, const Celement& ion, double E, 
 {
     const int model = Options().chargeModel;
     switch (model) {
-        case 0:
+        case WingerCharges:
             return ChargeStatesWinger(F, ion, E, Zt);
-        case 2:
+        case ShimaCharges:
             return ChargeStatesShima(F, ion, E, Zt);
-        case 3:
-        case 4:
-            return ChargeStatesGlobal(F, ion, E, Zt, Mt, model - 3);
-        case 5:
+        case GlobalWithWinger:
+        case GlobalWithLeon:
+            return ChargeStatesGlobal(F, ion, E, Zt, Mt, model == GlobalWithLeon);
+        case SchiwietzCharges:
             return ChargeStatesSchiwietz(F, ion, E, Zt, solid);
     }
     return ChargeStatesLeon(F, ion, E, Zt);
@@ -361,7 +361,7 @@ double CalcChargeStateDistribution(const Celement& ion, double E, const Compound
 {
     const OptionRecord& o = Options();
     const int Z = GetCharge(ion);
-    const bool remember = (o.chargeModel == 3 || o.chargeModel == 4) && o.globalEquilibriumMode != 0 &&
+    const bool remember = UsesGlobal(o.chargeModel) && o.globalEquilibriumMode != 0 &&
                           E >= o.UB_Global && Z >= o.minZGlobal;
     if (!remember || !Moves(ion, E)) return CalcEquilibrium(ion, E, material);
     return SumOverElements(material, Z, [&, before = ChargeFractions(before)](int Zt, double Mt, auto add) {

@@ -9,6 +9,12 @@ class Compound;
 
 // Charge states of ions behind matter. Energies are kinetic, in MeV/u.
 
+// The models; GLOBAL is mixed with another one at low energies.
+enum ChargeModel {
+    WingerCharges = 0, LeonCharges = 1, ShimaCharges = 2, GlobalWithWinger = 3, GlobalWithLeon = 4, SchiwietzCharges = 5
+};
+constexpr bool UsesGlobal(int model) { return model == GlobalWithWinger || model == GlobalWithLeon; }
+
 // Entry i is the fraction of ions with i electrons, charge Z - i, for i = 0 to Z - 1. The entries add up to 1.
 using ChargeFractions = std::array<double, 201>;
 

@@ -5,8 +5,8 @@
 #include <numbers>
 #include <vector>
 
+#include "numerics/fit/levmar.h"
 #include "numerics/numericutilities.h"
-#include "platform/levmar.h"
 
 namespace {
 

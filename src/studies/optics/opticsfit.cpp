@@ -2,7 +2,7 @@
 
 #include "beamline/blocks/block_drift.h"
 #include "beamline/optics/lineoptics.h"
-#include "platform/levmar.h"
+#include "numerics/fit/levmar.h"
 #include "platform/text.h"
 #include "platform/user.h"
 #include "studies/optics/linewalk.h"

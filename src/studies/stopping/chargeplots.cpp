@@ -125,8 +125,8 @@ Plot MakeChargeDistributionPlot(const BLOCK_Compound& block, const Creglage& fra
     Plot plot = BeginPlot("equil.charge distr-n", block, fragment, passage);
     plot.maximised = true;
     plot.lines[2] = Format("Charge Distribution Method is %d", options.chargeModel);
-    if (options.chargeModel == 1) AppendFormat(plot.lines[2], "; Coefficient Width=%.2f", options.G_LeonD);
-    if (options.chargeModel == 3 || options.chargeModel == 4)
+    if (options.chargeModel == LeonCharges) AppendFormat(plot.lines[2], "; Coefficient Width=%.2f", options.G_LeonD);
+    if (UsesGlobal(options.chargeModel))
         AppendFormat(plot.lines[2], ";    \"GLOBAL\" options:  Upper Boundary=%.1f", options.UB_Global);
 
     const std::vector<double> energies = MakeEnergies(256);

@@ -12,6 +12,7 @@
 #include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/calculatednucleus.h"
 #include "transport/temporarily.h"
@@ -86,5 +87,5 @@ SetupSummary::SetupSummary()
         crossSections = ExtractFileName(list.GetFileName(), false);
     acceptance = NumberText("%.2f", CalcMomentumAcceptance()) + "%";
     if (code >= 0 && code < TransportMechanismCount) mechanism = ReactionMechanismNames[code];
-    if (code == Fragmentation && option.crossSectionMethod == 0) mechanism += option.AA_fast ? "-AA fast" : "-AA";
+    if (code == Fragmentation && option.crossSectionMethod == AbrasionAblationMethod) mechanism += option.AA_fast ? "-AA fast" : "-AA";
 }

@@ -217,8 +217,8 @@ void TMechanismDlg::Recalculate()
     for (int i = 0; i < std::ssize(FurtherMechanisms); ++i) Show(MechanismSketch + i, FurtherMechanisms[i] == chosen);
 
     const int model = draft.chargeModel;
-    EnableAll({LeonWidth, LeonFactor, LeonPower}, model == 1 || model == 4);
-    EnableAll({Equilibrium, NonEquilibrium, GlobalBoundary, GlobalLowestZ}, model == 3 || model == 4);
+    EnableAll({LeonWidth, LeonFactor, LeonPower}, model == LeonCharges || model == GlobalWithLeon);
+    EnableAll({Equilibrium, NonEquilibrium, GlobalBoundary, GlobalLowestZ}, UsesGlobal(model));
     EnableAll({StragglingSlope, StragglingFreeMember}, draft.energyStragglingMethod == 0);
     Enable(ChargeEnergyLimit, draft.UseChargeForEnergy == 2);
     Enable(MassDatabase, massMethod == 0);

@@ -107,7 +107,7 @@ void TSecondaryTargetDlg::StoreAll()
     SecTargetOptions& settings = Settings().secTarget;
     settings.NP2 = IsChecked(Points16) ? 16 : 8;
     settings.tertiary = IsChecked(Tertiary);
-    settings.method = IsChecked(Dispersion) ? 2 : IsChecked(Gaussian);
+    settings.method = IsChecked(Dispersion) ? DispersionMethod : IsChecked(Gaussian) ? GaussianMethod : DistributionMethod;
     const auto bound = [this](int id) { return static_cast<int>(Number(id)); };
     settings.daughters = FragmentRect(bound(ZMin), bound(NMin), bound(ZMax), bound(NMax));
     Experiment().isModified = true;

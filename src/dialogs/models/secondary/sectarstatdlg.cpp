@@ -91,7 +91,7 @@ void TSecTarStatDlg::ShowFragment()
     SetText(CountLabel, asParent ? "Number of daughters:" : "Number of parents:");
     SetText(Count, std::to_string(count));
     Enable(ShowLinks, count > 0);
-    Enable(Matrix, count > 0 && !asParent && Settings().secTarget.method == 2);
+    Enable(Matrix, count > 0 && !asParent && Settings().secTarget.method == DispersionMethod);
 }
 
 void TSecTarStatDlg::ShowTable(const std::string& name, const std::string& text)

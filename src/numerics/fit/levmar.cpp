@@ -1,4 +1,4 @@
-#include "platform/levmar.h"
+#include "numerics/fit/levmar.h"
 
 #include <Eigen/Dense>
 #include <algorithm>

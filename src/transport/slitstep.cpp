@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
+#include "beamline/optics/deviation.h"
 #include "beamline/optics/testrays.h"
 #include "nucdata/kinematics.h"
 #include "numerics/fit/fits.h"
@@ -250,13 +251,18 @@ void Walk::MoveSetThrough(const BLOCK_Optic& block, const Ccalc& record, const K
 {
     constexpr int Lower[4] = {e4dXd, 0, e4dYd, 0}, Upper[4] = {e4dXu, 0, e4dYu, 0};
     distrFour& set = Set();
-    double own[4][4], dispersion[4];    // the latter per MeV/c
+    double own[4][4], dispersion[4];
     for (int i = 0; i < 4; ++i) {
         for (int k = 0; k < 4; ++k) own[i][k] = IsRounding(block.matrix(i, k)) ? 0 : block.matrix(i, k);
-        const double pref = referenceMomentum[i / 2];
-        dispersion[i] = Floored(i % 2 ? block.GetAngleDispersionPerMomentum(i / 2, record, pref)
-                                      : block.GetDispersionPerMomentum(i / 2, record, pref));
+        dispersion[i] = Floored(block.matrix(i, 5));
     }
+    Deviation deviation(block, IonInBlockAt(block, record, EnergyFromMomentum(record, referenceMomentum[0])));
+    const auto at = [&](double p, int plane) {
+        return referenceMomentum[plane] > 0.1 ? deviation.At(p, referenceMomentum[plane]) : 0;
+    };
+    const auto perMomentum = [&](double p, int plane) {
+        return (at(1.001 * p, plane) - at(0.999 * p, plane)) / (0.002 * p);
+    };
     const auto through = [&](const RayCoordinates& ray, int i) {
         return own[i][0] * ray[0] + own[i][1] * ray[1] + own[i][2] * ray[2] + own[i][3] * ray[3];
     };
@@ -269,17 +275,19 @@ void Walk::MoveSetThrough(const BLOCK_Optic& block, const Ccalc& record, const K
             lower[i] = i % 2 ? ofWidth[i] * down : set[Lower[i]].GetValueAt(j);
             upper[i] = i % 2 ? ofWidth[i] * up : set[Upper[i]].GetValueAt(j);
         }
-        for (int i = 0; i < 4; ++i)
-            set[CentreOfGroup[i]].SetBin(j, through(centre, i) + (p - referenceMomentum[i / 2]) * dispersion[i]);
         for (int plane = 0; plane < 2; ++plane) {
             const int i = 2 * plane;
+            const double d = at(p, plane), perWidth = perMomentum(p, plane) * dispersion[i];
+            for (int k : {i, i + 1}) set[CentreOfGroup[k]].SetBin(j, through(centre, k) + d * dispersion[k]);
             set[CentreOfGroup[i]].AddAt(j, kicks[plane].slope * p + kicks[plane].offset);
-            set[Lower[i]].SetBin(j, through(lower, i) + down * dispersion[i]);
-            set[Upper[i]].SetBin(j, through(upper, i) + up * dispersion[i]);
+            set[Lower[i]].SetBin(j, through(lower, i) + down * perWidth);
+            set[Upper[i]].SetBin(j, through(upper, i) + up * perWidth);
         }
     }
+    const double strongest = set[e4P].GetXAt(set[e4I].GetMaxIndex());
     for (int plane = 0; plane < 2; ++plane) {
-        angleOfWidth[plane] = through(ofWidth, 2 * plane + 1) + dispersion[2 * plane + 1];
+        const int i = 2 * plane + 1;
+        angleOfWidth[plane] = through(ofWidth, i) + perMomentum(strongest, plane) * dispersion[i];
         Dump(set[CentreOfGroup[2 * plane]], "%s: axis_X -> moment+x :%d", block.GetName().c_str(), plane);
         Dump(set[e4P], "%s: axis_X -> thisP :%d", block.GetName().c_str(), plane);
     }

@@ -207,8 +207,6 @@ double BLOCK_Optic::GetCumulativeMagnification(int plane) const
     return std::abs(crossed) >= std::abs(direct) ? crossed : direct;
 }
 
-double BLOCK_Optic::GetIonDispersion(const TravellingIon&, int plane) const { return GetDispersion(plane); }
-
 double BLOCK_Optic::GetBrhoPerMm(int plane, bool cumulativeOne) const
 {
     return 0.01 * GetBrho() / Floored(GetDispersion(plane, cumulativeOne));
@@ -225,34 +223,10 @@ double BLOCK_Optic::CalcImageShift(int plane, bool cumulativeOne, const Creglage
     return std::abs(dispersion) < 1.1 * Least || std::abs(p) < 1.1 * Least ? 0 : 100 * dispersion / p;
 }
 
-namespace
-{
-double PerMomentum(double dispersion, double momentum)
-{
-    return std::abs(momentum) > 0.1 ? 100 * Floored(dispersion) / momentum : 0;
-}
-}    // namespace
-
-double BLOCK_Optic::GetDispersionPerMomentum(int plane, const Creglage& ion, double momentum) const
-{
-    const double p = MomentumFor(ion, momentum);
-    return PerMomentum(GetIonDispersion(IonInBlockAt(*this, ion, EnergyFromMomentum(ion, p)), plane), p);
-}
-
-double BLOCK_Optic::GetCumulativeDispersionPerMomentum(int plane, const Creglage& ion, double momentum) const
-{
-    return PerMomentum(GetDispersion(plane, true), MomentumFor(ion, momentum));
-}
-
-double BLOCK_Optic::GetAngleDispersionPerMomentum(int plane, const Creglage& ion, double momentum) const
-{
-    return PerMomentum(matrix(2 * plane + 1, 5), MomentumFor(ion, momentum));
-}
-
-double BLOCK_Optic::SolvePosition(double x_mm, double d_percent, int plane, const TravellingIon& ion) const
+double BLOCK_Optic::SolvePosition(double x_mm, double d_percent, int plane) const
 {
     const double magnification = GetMagnification(plane);
-    if (std::abs(magnification) > 1.001 * Least) return (x_mm - d_percent * GetIonDispersion(ion, plane)) / magnification;
+    if (std::abs(magnification) > 1.001 * Least) return (x_mm - d_percent * GetDispersion(plane)) / magnification;
     // The block alone forgets the position; the line before it knows where the ray came from.
     const BLOCK_Optic* before = FindOpticalUpstream(GetPrevEnabled());
     const double lineMagnification = before ? before->cumulative(2 * plane, 2 * plane) : 0;

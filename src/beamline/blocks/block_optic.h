@@ -100,18 +100,14 @@ public:
     void FloorDispersion(int plane, bool cumulativeOne = false);          // keeps it away from 0
     double GetMagnification(int plane) const;                             // own (x|x), (y|y)
     double GetCumulativeMagnification(int plane) const;    // the larger of the direct and the crossed element
-    virtual double GetIonDispersion(const TravellingIon& ion, int plane) const;    // differs for ions in a Wien filter
 
     // momentum 0: the one that the block selects for the ion.
     double GetBrhoPerMm(int plane, bool cumulativeOne = false) const;
     double GetMomentumPerMm(int plane, bool cumulativeOne, const Creglage& ion, double momentum = 0) const;
     double CalcImageShift(int plane, bool cumulativeOne, const Creglage& ion, double momentum = 0) const;
-    double GetDispersionPerMomentum(int plane, const Creglage& ion, double momentum = 0) const;    // mm per MeV/c
-    double GetCumulativeDispersionPerMomentum(int plane, const Creglage& ion, double momentum = 0) const;
-    double GetAngleDispersionPerMomentum(int plane, const Creglage& ion, double momentum = 0) const;    // mrad
 
-    // Position (mm) before the block of an ion with the momentum deviation d (%) that stands at x behind it.
-    double SolvePosition(double x_mm, double d_percent, int plane, const TravellingIon& ion) const;
+    // Position (mm) before the block of an ion with the deviation d (%) that stands at x behind it.
+    double SolvePosition(double x_mm, double d_percent, int plane) const;
 
 protected:
     explicit BLOCK_Optic(BlockKind kind);

@@ -109,11 +109,6 @@ double BLOCK_Wien::CalcIonDispersion(double mass_u, double charge, bool write)
     return dispersion;
 }
 
-double BLOCK_Wien::GetIonDispersion(const TravellingIon& ion, int ofPlane) const
-{
-    return ofPlane == plane ? CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.charge) : GetDispersion(ofPlane);
-}
-
 double BLOCK_Wien::UpdateVelocityDispersion()
 {
     const TravellingIon ion = SettingIon();

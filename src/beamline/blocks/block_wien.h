@@ -33,7 +33,6 @@ public:
     // The first order that the fields give, in cm, and its dispersion coefficient; false without a velocity.
     bool CalcMatrix(OPTICAL_MATRIX& first, double& coefficient) const;
 
-    double GetIonDispersion(const TravellingIon& ion, int plane) const override;
     double CalcEnergyAt(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const override;
     bool UpdateMatrix(bool calculate = false) override;    // only with true
     void SetCalculatedMatrix(ElementMode mode) override;

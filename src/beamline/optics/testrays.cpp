@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/detectorresolution.h"
+#include "beamline/optics/deviation.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
 #include "beamline/travellingion.h"
@@ -81,11 +82,11 @@ double PhysLine::GetWidth(int plane) const
 double PhysLine::GetSpread(int plane) const { return std::sqrt(std::max(spread[2 * plane][2 * plane], 0.0)); }
 
 // What the spot and the spread of the energy become behind a block.
-void PhysLine::TransportSpread(const MATRIX& own, double referenceMomentum)
+void PhysLine::TransportSpread(const MATRIX& own, const std::function<double(double)>& deviation)
 {
     const double mean = GetMeanEnergy();
-    const double delta = 100 / referenceMomentum *
-                         (MomentumFromEnergy(ion, mean + energySpread_MeVu) - MomentumFromEnergy(ion, mean));
+    const double delta = deviation(MomentumFromEnergy(ion, mean + energySpread_MeVu)) -
+                         deviation(MomentumFromEnergy(ion, mean));
     double half[4][4] = {};
     for (int i = 0; i < 4; ++i)
         for (int k = 0; k < 4; ++k)
@@ -97,13 +98,12 @@ void PhysLine::TransportSpread(const MATRIX& own, double referenceMomentum)
         }
 }
 
-void PhysLine::Transport(const MATRIX& own, double referenceMomentum)
+void PhysLine::Transport(const MATRIX& own, const std::function<double(double)>& deviation)
 {
-    if (!(referenceMomentum > 0)) return;
     double momentum[4];
     for (int i = 0; i < 4; ++i) {
         momentum[i] = GetMomentum(i);
-        const double delta = 100 * (momentum[i] - referenceMomentum) / referenceMomentum;
+        const double delta = deviation(momentum[i]);
         // With the angles: a drift behind a single magnet adds to its dispersion, and a turn takes it to the other plane.
         const std::array<double, 4> before = rays[i].place;
         for (int j = 0; j < 4; ++j) {
@@ -111,7 +111,7 @@ void PhysLine::Transport(const MATRIX& own, double referenceMomentum)
             for (int k = 0; k < 4; ++k) rays[i].place[j] += own(j, k) * before[k];
         }
     }
-    TransportSpread(own, referenceMomentum);
+    TransportSpread(own, deviation);
 
     // The outer rays stay outside; one that slits had moved can come to lie between the others.
     for (int p = 0; p < 2; ++p) {
@@ -304,8 +304,10 @@ void Tracer::PassOptics(BLOCK_Optic* b)
         for (int i = 0; i < 4; ++i) bundle.Shift(i, -static_cast<const BLOCK_Shift*>(b)->shift[i]);
     MATRIX own = b->matrix;
     own.SetUnits(OpticsUnits::Mm);
-    for (int p = 0; p < 2; ++p) own(2 * p, 5) = b->GetIonDispersion(IonAt(b), p);    // differs in a Wien filter
-    bundle.Transport(own, b->CalcEnergyAt2(ion, startEnergy));
+    if (const double onAxis = b->CalcEnergyAt2(ion, startEnergy); onAxis > 0) {
+        Deviation deviation(*b, IonAt(b));
+        bundle.Transport(own, [&](double momentum) { return deviation.At(momentum, onAxis); });
+    }
     if (b->GetKind() == BlockKind::RFsepar || b->GetKind() == BlockKind::RFbuncher) PassRf(b);
 }
 

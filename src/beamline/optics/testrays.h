@@ -6,6 +6,7 @@
 #include "platform/novalue.h"
 
 #include <array>
+#include <functional>
 
 class BLOCK;
 class MATRIX;
@@ -39,14 +40,15 @@ public:
     double GetWidth(int plane) const;
     double GetSpread(int plane) const;    // its part that the rays do not show, mm
 
-    void Transport(const MATRIX& own, double referenceMomentum);
+    // Through a block, by the deviation of a momentum (%) in it.
+    void Transport(const MATRIX& own, const std::function<double(double)>& deviation);
     void ApplySlits(const BLOCK& block);
 
     double& Position(int i, int plane) { return rays[i].place[2 * plane]; }
     double Position(int i, int plane) const { return rays[i].place[2 * plane]; }
 
 private:
-    void TransportSpread(const MATRIX& own, double referenceMomentum);
+    void TransportSpread(const MATRIX& own, const std::function<double(double)>& deviation);
 
     Creglage ion;
     double spread[4][4] = {};    // covariances of x, a, y, b around every ray

@@ -1,12 +1,10 @@
 #include "montecarlo/line/raystep.h"
 
 #include "beamline/blocks/block_drift.h"
-#include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wedge.h"
-#include "beamline/blocks/block_wien.h"
 #include "beamline/chargesections.h"
 #include "beamline/travellingion.h"
 #include "platform/options.h"
@@ -103,21 +101,13 @@ void RayStep::PrepareOptics(const RayIon& ion)
         sectionCharge = std::clamp(ion.nucleus.GetCharge(std::max(optic.GetChargeSection(), 0)), 1, ion.nucleus.GetZ());
         takesSectionCharge = GetChargeMode() == ChargeMode::Given && HasChargeChangerBefore(optic);
     }
+    deviation = Deviation(optic, {ion.nucleus, meanCharge > 0 ? meanCharge : std::max(sectionCharge, 1)});
     if (Settings().plots.acquisitionStart == 1) timeShift_ns = o.TofShift;
 
     switch (kind) {
-        case BlockKind::ElecDip: erho = std::max(static_cast<const BLOCK_ED&>(optic).CalcErho(), 1e-5); break;
         case BlockKind::Shift:
             for (int i = 0; i < 4; ++i) shift[i] = static_cast<const BLOCK_Shift&>(optic).shift[i];
             break;
-        case BlockKind::Wien: {
-            const auto& wien = static_cast<const BLOCK_Wien&>(optic);
-            const double own =
-                wien.CalcIonDispersion(ion.mass_u[sectionCharge], meanCharge > 0 ? meanCharge : sectionCharge);
-            for (int plane = 0; plane < 2; ++plane)
-                addedDispersion[plane] = (plane == wien.plane ? own : 0) - wien.GetDispersion(plane);
-            break;
-        }
         case BlockKind::Solenoid:
             solenoid = std::make_unique<o_solenoid>(static_cast<const BLOCK_Sol&>(optic).solenoid);
             break;
@@ -191,18 +181,13 @@ void RayStep::FocusInSolenoid(const Ray& ray, const RayIon& ion, const double in
 
 inline void RayStep::Transport(Ray& ray, const RayIon& ion, double beta)
 {
-    double deviation = 0;
-    if (kind == BlockKind::ElecDip)
-        deviation = 50 * (ErhoFromBeta(ray.beta, ion.mass_u[ray.charge], GetCharge(ray)) / erho - 1);
-    else if (kind != BlockKind::Shift)
-        deviation = 100 * (ion.GetMomentum(ray) / GetReferenceMomentum(ion) - 1);
-
-    const double in[6] = {ray.x_mm, ray.a_mrad, ray.y_mm, ray.b_mrad, 0, deviation};
+    const double d = kind == BlockKind::Shift ? 0 : deviation.At(ion.GetMomentum(ray), GetReferenceMomentum(ion));
+    const double in[6] = {ray.x_mm, ray.a_mrad, ray.y_mm, ray.b_mrad, 0, d};
     double out[6];
     map->Transport(in, out);
     if (solenoid) FocusInSolenoid(ray, ion, in, out);
-    ray.x_mm = out[0] + addedDispersion[0] * deviation - shift[0];
-    ray.y_mm = out[2] + addedDispersion[1] * deviation - shift[2];
+    ray.x_mm = out[0] - shift[0];
+    ray.y_mm = out[2] - shift[2];
     ray.a_mrad = std::clamp(out[1] - shift[1], -WidestAngle_mrad, WidestAngle_mrad);
     ray.b_mrad = std::clamp(out[3] - shift[3], -WidestAngle_mrad, WidestAngle_mrad);
 

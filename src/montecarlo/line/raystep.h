@@ -1,6 +1,7 @@
 #pragma once
 
 #include "beamline/block.h"
+#include "beamline/optics/deviation.h"
 #include "beamline/optics/pathcubic.h"
 #include "beamline/optics/raymap.h"
 #include "beamline/optics/solenoid.h"
@@ -80,14 +81,13 @@ private:
 
     // optics
     std::optional<RayMap> map;
+    Deviation deviation;
     double length_m = 0;
     int sectionCharge = 0;               // of a tuned block
     bool takesSectionCharge = false;
     double meanCharge = 0;               // behind the block, where the rays have no charge of their own
     bool overturned[2] = {};
-    double erho = 0;                     // of an electrostatic dipole, J/C
     double shift[4] = {};                // of the axis
-    double addedDispersion[2] = {};      // of this ion in a Wien filter, mm/%
     double exchangeWidth_mm[2] = {};     // of a gas-filled separator
     double timeShift_ns = 0;             // against the RF
     std::unique_ptr<o_solenoid> solenoid;

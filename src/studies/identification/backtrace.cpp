@@ -110,6 +110,7 @@ BackTrace::BackTrace(const DetectorTable& table, const Ccalc& nucleus, BLOCK& la
 void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
 {
     const BLOCK& block = *stage.block;
+    stage.deviation = Deviation(block, stage.ion);
     const double atTarget = nucleus.Get(ColEnergyAfterTarget);
     if (block.GetKind() == BlockKind::ElecDip)
         for (int plane : {0, 1})
@@ -139,7 +140,7 @@ void BackTrace::PrepareOptics(Stage& stage, const Ccalc& nucleus)
 }
 
 // From the exit of an optical block to its entrance.
-void BackTrace::MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray)
+void BackTrace::MoveBack(Stage& stage, double momentum, ObmenStruct::Ray& ray)
 {
     const auto& block = static_cast<const BLOCK_Optic&>(*stage.block);
     if (block.GetKind() == BlockKind::Rotate) {
@@ -155,10 +156,10 @@ void BackTrace::MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& 
         if (!(stage.reference[plane] > 0)) continue;
         if (block.GetKind() == BlockKind::RFsepar && static_cast<const BLOCK_Kicker&>(block).plane == plane)
             position -= stage.kickSlope * momentum + stage.kickOffset;
-        const double delta = 100 * (momentum / stage.reference[plane] - 1);
+        const double delta = stage.deviation.At(momentum, stage.reference[plane]);
         angle -= delta * block.matrix(2 * plane + 1, 5);
-        position = stage.inverse ? position - delta * block.GetIonDispersion(stage.ion, plane)
-                                 : block.SolvePosition(position, delta, plane, stage.ion);
+        position = stage.inverse ? position - delta * block.GetDispersion(plane)
+                                 : block.SolvePosition(position, delta, plane);
     }
     if (!stage.inverse) return;
     const ObmenStruct::Ray behind = std::exchange(ray, {});

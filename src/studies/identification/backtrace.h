@@ -3,6 +3,7 @@
 // What the detectors measure of the ions that arrive at the plot block: each momentum there is followed back up the
 // line.
 
+#include "beamline/optics/deviation.h"
 #include "beamline/optics/matrix.h"
 #include "beamline/travellingion.h"
 #include "nucdata/matter/range.h"
@@ -58,6 +59,7 @@ private:
         double momentumStep = 0;
         bool timed = false;
         double reference[2] = {};            // optical: momentum on the axis in each plane
+        Deviation deviation;
         double kickSlope = 0, kickOffset = 0;    // RF separator: mm against MeV/c
         std::optional<MATRIX> inverse = {};      // optical: of positions and angles, where the map has one
         IonRange range = {};                 // material, or the gas of a separator
@@ -68,7 +70,7 @@ private:
     const Stage& At(const BLOCK* block) const;
     const Stage& BehindLastMagnet(const Stage& detector) const;    // upstream of it
     void PrepareOptics(Stage& stage, const Ccalc& nucleus);
-    static void MoveBack(const Stage& stage, double momentum, ObmenStruct::Ray& ray);
+    static void MoveBack(Stage& stage, double momentum, ObmenStruct::Ray& ray);
     void FlyBack(const Stage& stage, double& E1, double& E2);
     Blur GetLossBlur(const Stage& stage) const;
     double GetRangeShown(double energy_MeVu) const;

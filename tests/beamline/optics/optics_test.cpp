@@ -6,6 +6,7 @@
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wien.h"
 #include "beamline/line.h"
+#include "beamline/optics/deviation.h"
 #include "beamline/raytracing.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
@@ -172,20 +173,12 @@ TEST_F(OpticsOfLine, ConstraintsAsText)
 }
 
 // Crossed fields, with the change of energy at the potential where an ion enters.
-TEST_F(OpticsOfLine, WienFilterAgreesWithRays)
+// The setting fragment through 3 m of crossed fields that let 0.4 of the speed of light pass; momenta in units of its mass.
+static Tracer MakeTracer(const BLOCK_Wien& wien)
 {
-    auto& wien = Add<BLOCK_Wien>(BlockKind::Wien);
-    wien.SetLength(3);
-    wien.fieldLengthCoefficient = 1;
-    wien.plane = 0;
-    wien.field_kVm = 3000;
-    wien.SetVelocity(0.4);
-    ASSERT_NEAR(wien.GetVelocity(), 0.4, 1e-12);
-    ASSERT_TRUE(wien.UpdateMatrix(true));
-
     const double beta = 0.4, p0 = beta / std::sqrt(1 - beta * beta);
     const double rho = wien.GetBrho() / (1e-4 * wien.field_G), electric = p0 * beta / rho;
-    const Tracer rays = [&](const Ray& start) {
+    return [=](const Ray& start) {
         const double before = p0 * (1 + start[5]), total = std::sqrt(1 + before * before);
         const double ps = before / std::sqrt(1 + start[1] * start[1] + start[3] * start[3]);
         std::array<double, 4> ray{start[0], start[1] * ps, start[2], start[3] * ps};
@@ -198,7 +191,19 @@ TEST_F(OpticsOfLine, WienFilterAgreesWithRays)
         const double out = std::sqrt(before * before - ray[1] * ray[1] - ray[3] * ray[3]);
         return Ray{ray[0], ray[1] / out, ray[2], ray[3] / out, 0, start[5]};
     };
-    ExpectSameMap(Measure(rays), wien.matrix, nullptr, 1e-6);
+}
+
+TEST_F(OpticsOfLine, WienFilterAgreesWithRays)
+{
+    auto& wien = Add<BLOCK_Wien>(BlockKind::Wien);
+    wien.SetLength(3);
+    wien.fieldLengthCoefficient = 1;
+    wien.plane = 0;
+    wien.field_kVm = 3000;
+    wien.SetVelocity(0.4);
+    ASSERT_NEAR(wien.GetVelocity(), 0.4, 1e-12);
+    ASSERT_TRUE(wien.UpdateMatrix(true));
+    ExpectSameMap(Measure(MakeTracer(wien)), wien.matrix, nullptr, 1e-6);
     EXPECT_NEAR(wien.matrix.Determinant(), 1, 1e-9);
 
     // The coefficient from the matrix gives the same dispersion for the setting fragment, another one for other ions.
@@ -207,6 +212,35 @@ TEST_F(OpticsOfLine, WienFilterAgreesWithRays)
     EXPECT_NEAR(wien.CalcIonDispersion(ion.GetIonMassAtOwnQ(), ion.GetQReal() / 2), 5 * wien.matrix(0, 5), 1e-9);
     const double dispersion = wien.UpdateVelocityDispersion();    // in working units from here on
     EXPECT_NEAR(dispersion, wien.matrix(0, 5), 1e-9);
+
+    // Weak fields bend ions of any velocity: slow ones far more than in proportion to their deviation.
+    wien.field_kVm = 10;
+    wien.SetVelocity(0.4);
+    ASSERT_TRUE(wien.UpdateMatrix(true));
+    wien.SetMatrixUnits(OpticsUnits::Mm);
+    const double onAxis = wien.CalcEnergyAt(SettingFragment());
+    const Tracer rays = MakeTracer(wien);
+    Deviation deviation(wien, wien.SettingIon());
+    for (const double part : {-0.8, -0.3, 0.001, 0.5, 2.0}) {
+        const double x_mm = 1000 * rays({0, 0, 0, 0, 0, part})[0];
+        EXPECT_NEAR(wien.GetDispersion(0) * deviation.At((1 + part) * onAxis, onAxis) / x_mm, 1, 0.01) << part;
+    }
+}
+
+// To the momentum every block answers alike as long as it is close to that on the axis.
+TEST_F(OpticsOfLine, DeviationsAreThoseOfTheMomentumNearTheAxis)
+{
+    for (const BlockKind kind : {BlockKind::Dipole, BlockKind::ElecDip, BlockKind::Wien}) {
+        auto& block = Add<BLOCK_Optic>(kind);
+        for (const double energy_MeVu : {1.0, 167.0, 1000.0}) {
+            block.SetEnergy(MomentumFromEnergy(SettingFragment(), energy_MeVu));
+            const double onAxis = block.CalcEnergyAt(SettingFragment());
+            EXPECT_NEAR(EnergyFromMomentum(SettingFragment(), onAxis) / energy_MeVu, 1, 1e-6);
+            Deviation deviation(block, block.SettingIon());
+            EXPECT_NEAR(deviation.At(1.0001 * onAxis, onAxis), 0.01, 1e-5) << energy_MeVu;
+        }
+        DeleteBlock(&block);
+    }
 }
 
 TEST(Solenoid, MapAgreesWithRaysThroughAShortEdge)
@@ -393,6 +427,17 @@ TEST_F(OpticsOfLine, GasFilledSeparator)
     const double charge = separator.CalcMeanCharge(tin, 200);
     CalcChargeStateDistribution(tin, 200, Compound(79, 0.01, ThicknessUnit::MgCm2), OneCharge(tin, 40));
     EXPECT_EQ(separator.CalcMeanCharge(tin, 200), charge);
+    // It grows with the velocity, and the rigidity hardly does.
+    Options().chargeModel = 5;
+    const Creglage polonium(84, 116);
+    const auto rigidity = [&](double E) {
+        return BrhoFromMomentum(MomentumFromEnergy(polonium, E), separator.CalcMeanCharge(polonium, E));
+    };
+    separator.SetBrho(rigidity(0.17));
+    Deviation deviation(separator, {polonium, 8});
+    for (const double E : {0.1, 0.15, 0.17, 0.173, 0.25})
+        EXPECT_NEAR(deviation.At(MomentumFromEnergy(polonium, E), 1), 100 * (rigidity(E) / rigidity(0.17) - 1), 0.05) << E;
+    EXPECT_LT(rigidity(0.25) / rigidity(0.15), 1.1);
     // Schlachter's rule, 1 MeV/u, charge 10 on helium: reduced energy 1000 / (2^1.25 10^0.7) = 83.90 keV/u
     EXPECT_NEAR(BLOCK_GFS::ElectronCaptureCrossSection(1, 10, 2) / 5.327e-18, 1, 0.001);
 }

@@ -17,7 +17,9 @@ StragglingMethod& StragglingImplementation()
     return method;
 }
 
-// The spectrum is cut into thin slices. Each keeps its ions, wherever its range takes them.
+// The spectrum is cut into thin slices. Each keeps its ions, wherever its range takes them. Between the points the ions for
+// each step of range are interpolated: where some have stopped before they stay level, while those for each step of momentum
+// rise steeply from 0.
 ImplantationDepths::ImplantationDepths(const Celement& ion, const distribution& momentum_MeVc, const Compound& layer,
                                        StragglingMethod method)
 {
@@ -29,10 +31,20 @@ ImplantationDepths::ImplantationDepths(const Celement& ion, const distribution& 
     const double low = std::max(momentum_MeVc.GetLowEdge(), 0.0), step = (momentum_MeVc.GetHighEdge() - low) / count;
     const double middleEnergy = energy(low + step * count / 2);
 
+    distribution perRange = momentum_MeVc;
+    const double width = perRange.GetBinWidth();
+    for (int i = 0; i <= perRange.GetLastIndex(); ++i) {
+        const double p = perRange.GetBinX(i), beside = 1e-3 * p;
+        const double slope = (table.GetRange(energy(p + beside)) - table.GetRange(energy(p - beside))) / (2 * beside);
+        perRange.SetBin(i, p > 0 ? perRange.GetValueAt(i) / slope : 0);
+    }
+    if (low < width / 2 && perRange.GetLastIndex() > 0) perRange.SetBin(0, perRange.GetValueAt(1));
+
     double sum = 0, before = table.GetRange(energy(low));
     for (int i = 0; i < count; ++i) {
-        const double momentum = low + (i + 0.5) * step, share = momentum_MeVc.Value(momentum);
+        const double momentum = low + (i + 0.5) * step;
         const double behind = table.GetRange(energy(momentum + step / 2));
+        const double share = perRange.Value(momentum) * (behind - before);
         if (share > 0) {
             const double sigma =
                 table.GetRangeStraggling(method == StragglingMethod::Convolution ? middleEnergy : energy(momentum));

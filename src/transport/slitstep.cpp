@@ -505,15 +505,14 @@ void Walk::FlattenTopAroundMax(distribution& shape, double width, double& lo, do
 
 // How the ions are spread in a quantity by their momentum alone. Their number stays, however the quantity depends on
 // the momentum. The intensities count ions per momentum also while the points are laid out by energy.
-void Walk::IntensityAgainst(int component, distribution& out)
+void Walk::IntensityAgainst(const double* quantity, distribution& out)
 {
     const distrFour& set = Set();
     const distribution2& intensity = set[e4I];
-    const distribution2& quantity = set[component];
     const int n = intensity.GetLastIndex();
     double low = 1e50, high = -1e50;
     for (int i = 0; i <= n; ++i)
-        if (intensity.GetValueAt(i) > 0) UpdateMinMax(quantity.GetValueAt(i), low, high);
+        if (intensity.GetValueAt(i) > 0) UpdateMinMax(quantity[i], low, high);
     out.SetLimits(low, std::max(high, low + 1e-6));
     out.Clear();
     if (low > high) return;
@@ -526,7 +525,7 @@ void Walk::IntensityAgainst(int component, distribution& out)
         const double ions =
             (intensity.GetValueAt(i) + intensity.GetValueAt(i + 1)) * std::abs(momenta[i + 1] - momenta[i]);
         if (!(ions > 0)) continue;
-        double a = (quantity.GetValueAt(i) - start) / step + 0.5, b = (quantity.GetValueAt(i + 1) - start) / step + 0.5;
+        double a = (quantity[i] - start) / step + 0.5, b = (quantity[i + 1] - start) / step + 0.5;
         if (std::isnan(a) || std::isnan(b)) continue;
         if (a > b) std::swap(a, b);
         a = std::clamp(a, 0.5, last + 0.5);    // the outer points stand for half a bin

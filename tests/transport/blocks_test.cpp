@@ -4,7 +4,8 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
-#include "ca48line.h"
+#include "onedipole.h"
+#include "transport/implantation.h"
 
 #include <gtest/gtest.h>
 
@@ -180,6 +181,34 @@ TEST(Blocks, IonsReactOnTheWayToWhereTheyStop)
         EXPECT_NEAR(CalcImplantationRateInBlock(record, line.wedge) / CalcRateAfterBlock(record, line.wedge),
                     1 - reacting, 0.15 * reacting);
     }
+}
+
+// 11Li with 4 % of momenta has ranges that differ by 6 mm of silicon. A detector of 1 mm takes its share of them, at all
+// depths alike, whatever the thickness of the degrader.
+TEST(Blocks, AThinDetectorStopsItsPartOfTheRanges)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(8, 10, 8, 120, 1, IntensityUnit::pnA),
+                        Compound(4, 2000, ThicknessUnit::MgCm2));
+    Ca48Line::SetSlit(*one.dipole, 60);
+    BLOCK_M* layers[2];
+    for (BLOCK_M*& layer : layers) {
+        layer = static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material));
+        for (BLOCK_Component& plane : layer->planes) plane.slits.SetUsed(false);
+    }
+    layers[1]->material = Compound(14, 1, ThicknessUnit::Mm);
+    ResultColumns().InitTable();
+    one.Transmit(3, 8);
+
+    std::vector<double> stopped;
+    for (double degrader_mm = 42; degrader_mm < 45; degrader_mm += 0.1) {
+        layers[0]->material = Compound(13, degrader_mm, ThicknessUnit::Mm);
+        layers[0]->material.SetDefect(0, true);
+        const Implantation ions = CalcImplantationDepthDistribution(*layers[1], Ccalc(SettingFragment()), false);
+        stopped.push_back(ions.fraction * ions.entering_pps);
+        for (const double depth_mm : {0.01, 0.1, 0.3, 0.9})
+            EXPECT_NEAR(ions.depths.GetDensity(depth_mm) / ions.fraction, 1, 0.04) << degrader_mm << " " << depth_mm;
+    }
+    for (size_t i = 1; i < stopped.size(); ++i) EXPECT_NEAR(stopped[i] / stopped[i - 1], 0.998, 0.004) << i;
 }
 
 // Lead in the middle of a line: only the magnets behind it magnify what it scatters.

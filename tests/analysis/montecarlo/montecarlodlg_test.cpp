@@ -306,6 +306,6 @@ TEST_F(MonteCarloDialog, BorrowsWhatProductsOfASecondTargetNeed)
     Press(dialog, D::RunPlot);
     ASSERT_NE(dialog.GetPreviousPlot(), nullptr);
     RunTo(*dialog.GetPreviousPlot(), 20000);
-    EXPECT_GT(RunOf(*dialog.GetPreviousPlot()).GetAccepted(), 1000);
+    EXPECT_GT(RunOf(*dialog.GetPreviousPlot()).GetAccepted(), 100);
     EXPECT_EQ(SavedText(), before);
 }

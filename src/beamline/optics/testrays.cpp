@@ -21,7 +21,7 @@
 
 namespace
 {
-constexpr double SigmaPerFwhm = 0.4244482173174873;    // the rays E - dE and E + dE stand at half maximum
+constexpr double SigmaPerDistance = 0.5;    // the rays E - dE and E + dE stand at one sigma
 
 double Quadrature(double a, double b, double c = 0, double d = 0) { return std::sqrt(a * a + b * b + c * c + d * d); }
 }    // namespace
@@ -67,7 +67,7 @@ double PhysLine::GetMomentum(int i) const { return MomentumFromEnergy(ion, rays[
 
 double PhysLine::GetEnergyWidth() const
 {
-    return Quadrature(energySpread_MeVu, SigmaPerFwhm * (rays[0].energy_MeVu - rays[1].energy_MeVu));
+    return Quadrature(energySpread_MeVu, SigmaPerDistance * (rays[0].energy_MeVu - rays[1].energy_MeVu));
 }
 
 double PhysLine::GetLowEnergy() const { return std::max(GetMeanEnergy() - GetEnergyWidth(), 0.0); }
@@ -76,7 +76,7 @@ double PhysLine::GetMean(int plane) const { return (Position(0, plane) + Positio
 
 double PhysLine::GetWidth(int plane) const
 {
-    return Quadrature(GetSpread(plane), SigmaPerFwhm * (Position(0, plane) - Position(1, plane)));
+    return Quadrature(GetSpread(plane), SigmaPerDistance * (Position(0, plane) - Position(1, plane)));
 }
 
 double PhysLine::GetSpread(int plane) const { return std::sqrt(std::max(spread[2 * plane][2 * plane], 0.0)); }
@@ -166,7 +166,7 @@ void PhysLine::ApplySlits(const BLOCK& block)
             if (high - low < 0.05) continue;
             // mean and width of the part of a Gaussian between the slits
             const double a = std::max(low, left), b = std::min(high, right);
-            const double sigma = std::max(SigmaPerFwhm * width, 1e-3);
+            const double sigma = std::max(SigmaPerDistance * width, 1e-3);
             const double u = (a - centre) / sigma, v = (b - centre) / sigma;
             const auto density = [](double t) { return std::exp(-t * t / 2) * 0.3989422804014327; };
             const double share = (std::erf(v * M_SQRT1_2) - std::erf(u * M_SQRT1_2)) / 2;

@@ -115,9 +115,9 @@ TEST_F(Flights, BundleThroughDipoleSlitsAndDetector)
     EXPECT_NEAR(request.energyThere_MeVu.mean, behind, 0.01);
     EXPECT_NEAR(request.rawTof_ns, TimeOfFlight(12, 90), 0.01);
     EXPECT_NEAR(request.positionX_mm.mean, 0, 0.1);
-    // 1 % of energy at half maximum is 0.52 % of momentum here
+    // 1 % of energy is 0.52 % of momentum here, both one sigma
     const double dp = 100 * (MomentumFromEnergy(ion, 90.9) / p - 1);
-    EXPECT_NEAR(request.positionX_mm.width, std::hypot(2 / 2.356 * dp * 20, 1, 0.3), 0.1);
+    EXPECT_NEAR(request.positionX_mm.width, std::hypot(dp * 20, 1, 0.3), 0.05);
     EXPECT_GT(request.survival, 0.9);
     EXPECT_LT(request.survival, 1);
 

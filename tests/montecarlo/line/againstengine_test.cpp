@@ -8,6 +8,7 @@
 #include "beamline/blocks/block_rf.h"
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wien.h"
+#include "beamline/optics/testrays.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/matter/chargestates.h"
 #include "numerics/random.h"
@@ -511,6 +512,22 @@ TEST_F(AgainstEngine, ProductsOfTheWedgeBehindANarrowSlit)
         const RaySample rays(Creglage(product.GetZ(), product.GetN()), At(RayQuantity::X, end), At(RayQuantity::X, end),
                              100000, MechanismSecondaryTarget);
         EXPECT_NEAR(rays.Transmission() / expected, 1, tolerance) << product.GetName() << " " << expected;
+    }
+}
+
+// Four test rays stand for all.
+TEST_F(AgainstEngine, EnergiesAndPlacesOfTheTestRays)
+{
+    for (BLOCK* const block : {static_cast<BLOCK*>(line.dipoles[0]), static_cast<BLOCK*>(line.dipoles[1]),
+                               static_cast<BLOCK*>(line.wedge), static_cast<BLOCK*>(line.dipoles[2])}) {
+        SCOPED_TRACE(block->GetName());
+        TestRayRequest request;
+        request.ion = &sulphur;
+        request.energyBlock = request.x = block;
+        TraceTestRays(request);
+        const RaySample rays(sulphur, At(RayQuantity::Energy, block), At(RayQuantity::X, block), 40000);
+        EXPECT_NEAR(request.energyThere_MeVu.width / rays.x.Width(), 1, 0.04);
+        EXPECT_NEAR(request.positionX_mm.width / rays.y.Width(), 1, 0.04);
     }
 }
 

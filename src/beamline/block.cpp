@@ -331,10 +331,10 @@ double BLOCK::CalcEnergyAfterConverted(const Creglage& ion, double energy_MeVu, 
 
 double BLOCK::GetBeamValueAt(int coordinate) const
 {
-    const BLOCK_Optic* before = FindOpticalUpstream(GetPrevEnabled());
-    if (!before) return BeamEmittance()[coordinate];
+    const BLOCK_Optic* optic = FindOpticalUpstream(this);
+    if (!optic) return BeamEmittance()[coordinate];
     BEAM beam;
-    beam.TransportSizes(before->cumulative, BeamEmittance());
+    beam.TransportSizes(optic->cumulative, BeamEmittance());
     return beam[coordinate];
 }
 

@@ -168,7 +168,7 @@ public:
     double CalcEnergyAfterConverted(const Creglage& ion, double energy_MeVu = -1, bool searchDownstream = false) const;
     // The same as the momentum above, but never by the setting of the block itself.
     double CalcMomentumFromUpstream(const Creglage& ion, double energy_MeVu = -1) const;
-    double GetBeamValueAt(int coordinate) const;       // half-width of the primary beam at the entrance
+    double GetBeamValueAt(int coordinate) const;       // half-width of the primary beam: behind optics, at a layer
     double GetUpstreamDispersion(int plane) const;     // (x|d) or (y|d) of the line before the block, mm/%
 
     // ---- path of the reference ray inside the block, s in m from the entrance; NoValue outside or when unknown

@@ -1,5 +1,6 @@
 #include "beamline/blocks/block_sol.h"
 
+#include "beamline/blocks/block_compound.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/optics/testrays.h"
 #include "beamline/transmissionanswers.h"
@@ -57,7 +58,14 @@ void BLOCK_Sol::CalcIonMatrix(const Creglage& ion, double energy_MeVu, bool upda
             if (b->IsOptical()) tuningMatrix = static_cast<BLOCK_Optic*>(b)->matrix.Multiply(tuningMatrix);
             if (b == targetBlock) break;
         }
-    outgoingSigmas.TransportSizes(tuningMatrix, incomingSigmas);
+    for (int i = 0; i < 6; ++i) {
+        double variance = 0;
+        for (int j = 0; j < 6; ++j)
+            for (int k = 0; k < 6; ++k)
+                variance += tuningMatrix(i, j) * incomingSigmas[j] * incomingCorrelation(j, k) * incomingSigmas[k] *
+                            tuningMatrix(i, k);
+        outgoingSigmas[i] = std::sqrt(std::max(variance, 0.0));
+    }
     outgoingRay = tuningMatrix.Multiply(incomingRay);
     for (BEAM* beam : {&outgoingSigmas, &outgoingRay}) {
         const double size = beam->Norm2of13(), angle = beam->Norm2();
@@ -146,10 +154,27 @@ void BLOCK_Sol::SetEnergy(double momentum)
 
 // ---- incoming beam
 
+// The optics since the start, where the coordinates do not depend on each other.
+void BLOCK_Sol::FindCorrelation(const BEAM& atStart)
+{
+    incomingCorrelation.SetUnit();
+    const BLOCK_Optic* const before = FindOpticalUpstream(GetPrevEnabled());
+    if (!before) return;
+    BEAM sizes;
+    sizes.TransportSizes(before->cumulative, atStart);
+    for (int i = 0; i < 6; ++i)
+        for (int j = 0; j < 6; ++j) {
+            double sum = 0;
+            for (int k = 0; k < 6; ++k) sum += before->cumulative(i, k) * Sqr(atStart[k]) * before->cumulative(j, k);
+            if (i != j) incomingCorrelation(i, j) = sum / std::max(sizes[i] * sizes[j], 1e-30);
+        }
+}
+
 bool BLOCK_Sol::TakeIncomingBeam(Incoming& beam)
 {
     incomingSigmas = BEAM();
     incomingRay = BEAM();
+    BEAM atStart = BeamEmittance();
     const Creglage& fragment = SettingFragment();
     BLOCK* before = GetPrevEnabled();
     bool transmitted = false;
@@ -165,6 +190,9 @@ bool BLOCK_Sol::TakeIncomingBeam(Incoming& beam)
             incomingSigmas[2 * p] = plane.positionOut.GetSigma();
             incomingRay[2 * p + 1] = plane.angle.GetMean();
             incomingSigmas[2 * p + 1] = plane.angle.GetSigma();
+            BLOCK_Component& behindTarget = Blocks().Stripper().planes[p];
+            atStart[2 * p] = behindTarget.positionOut.GetSigma();
+            atStart[2 * p + 1] = behindTarget.angle.GetSigma();
         }
         beam.momentum = before->momentumOut.GetMean();
         const double spread = before->momentumOut.GetSigma();
@@ -182,8 +210,7 @@ bool BLOCK_Sol::TakeIncomingBeam(Incoming& beam)
         incomingRay[2] = known(request.positionY_mm.mean);
         incomingSigmas[0] = known(request.positionX_mm.width);
         incomingSigmas[2] = known(request.positionY_mm.width);
-        incomingSigmas[1] = BeamEmittance()[1];
-        incomingSigmas[3] = BeamEmittance()[3];
+        for (int angle : {1, 3}) incomingSigmas[angle] = before->GetBeamValueAt(angle);
         beam.energy_MeVu = std::max(known(request.energyThere_MeVu.mean), 0.1);
         beam.energySpread_MeVu = known(request.energyThere_MeVu.width);
         beam.momentum = MomentumFromEnergy(fragment, beam.energy_MeVu);
@@ -192,6 +219,7 @@ bool BLOCK_Sol::TakeIncomingBeam(Incoming& beam)
     }
     beam.momentumSpread_percent *= 100 / std::max(beam.momentum, 0.01);
     incomingSigmas[4] = BeamEmittance()[4];
-    incomingSigmas[5] = beam.momentumSpread_percent;
+    incomingSigmas[5] = atStart[5] = beam.momentumSpread_percent;
+    FindCorrelation(atStart);
     return transmitted;
 }

@@ -17,6 +17,7 @@ public:
     int driftMode = 0;               // of the dialog
 
     BEAM incomingSigmas, incomingRay;    // of the setting fragment
+    OPTICAL_MATRIX incomingCorrelation;  // of its coordinates: behind a drift an ion stands where its angle has led it
     BEAM outgoingSigmas, outgoingRay;    // behind the target block; l and d hold the radial size and angle
     OPTICAL_MATRIX tuningMatrix;         // up to the target block
 
@@ -37,4 +38,7 @@ public:
 
 protected:
     double OwnLength() const override { return solenoid.GetCellLength(); }
+
+private:
+    void FindCorrelation(const BEAM& atStart);
 };

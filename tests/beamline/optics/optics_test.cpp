@@ -323,6 +323,26 @@ TEST_F(OpticsOfLine, SolenoidIsTunedForABlockFurtherDown)
     EXPECT_LT(solenoid.solenoid.maxField, 0.95 * best);
 }
 
+// Rays that fan out from the target meet again at its image, where (x|a) is 0.
+TEST_F(OpticsOfLine, SolenoidFocusesAFanOfRays)
+{
+    BEAM& beam = BeamEmittance();
+    beam = BEAM(0.5, 10, 0.5, 10, 0, 0.1);
+    AskTransmission().settingOptimum = [](const Creglage& ion) {
+        return TransmissionAnswers::Optimum{MomentumFromEnergy(ion, 20), 20, 0};
+    };
+    CreateBlock(BlockKind::Drift)->SetLength(2);
+    auto& solenoid = Add<BLOCK_Sol>(BlockKind::Solenoid);
+    BLOCK* const image = CreateBlock(BlockKind::Drift);
+    image->SetLength(2);
+    ASSERT_TRUE(solenoid.SetTargetBlock(image));
+    solenoid.tuningParameter = 0;
+    solenoid.SetEnergy(MomentumFromEnergy(SettingFragment(), 20));
+    const OPTICAL_MATRIX line = GetCumulativeMatrix(image);
+    EXPECT_NEAR(std::hypot(line(0, 1), line(0, 3)), 0, 0.03);
+    EXPECT_NEAR(solenoid.outgoingSigmas[0], 0.5, 0.1);
+}
+
 TEST_F(OpticsOfLine, RfSeparatorKick)
 {
     auto& separator = Add<BLOCK_Kicker>(BlockKind::RFsepar);

@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_optic.h"
 #include "beamline/optics/lineoptics.h"
 #include "nucdata/kinematics.h"
+#include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/proj.h"
 #include "numerics/numericutilities.h"
@@ -67,7 +68,6 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
 {
     Scratch::Frame frame(scratch);
     BLOCK_Cible& target = Target();
-    scattering.Clear();
     if (Options().mechanism == Mechanism::Isol) {
         FillTargetAngles(0, {});
         return 1;
@@ -154,7 +154,7 @@ double Walk::CalcReactionKinematics(const Ccalc& record, double energy)
     return forward > 0 ? forward : NoValue;
 }
 
-// Scattering in a layer widens the angles from here on.
+// On their way through a layer the ions fly on, and scattering turns them more and more.
 void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
 {
     if (!valid) return;
@@ -164,31 +164,59 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
     if (Options().mechanism == Mechanism::Isol && &block == &Blocks().Stripper()) thickness = 0;
 
     const BLOCK& previous = *block.GetPrevEnabled();
-    const bool scatters = thickness != 0 && block.momentumOut.GetMaxValue() > 0;
-    distribution& spread = scratch.New();
-    if (scatters) {
-        const double energy = EnergyFromMomentum(record, std::max(block.momentumOut.GetMean(), 0.0));
-        const double sigma =
-            std::clamp(GetAngularStraggling(record, std::max(energy, 0.5), *layer, thickness), 1e-6, 15.0);
-        spread.FillGauss(-2 * sigma, 2 * sigma, 0, sigma);
+    const bool crosses = thickness != 0 && block.momentumOut.GetMaxValue() > 0;
+    distribution& kicks = scratch.New();
+    if (crosses) {
+        const double energy = EnergyFromMomentum(record, block.momentumIn.GetMean());
+        const double half = std::min(thickness, GetRange(record, energy, *layer)) / 2;
+        const double atMiddle = std::max(GetEnergyAfterLayer(record, energy, *layer, half), 0.5);
+        const double sigma = std::clamp(GetAngularStraggling(record, atMiddle, *layer, thickness), 1e-6, 15.0);
+        kicks.FillGauss(-4 * sigma, 4 * sigma, 0, sigma);
+        FlyThroughLayer(block, thickness * 0.01 / layer->GetDensity(), sigma,
+                        GetLateralStraggling(record, energy, *layer, thickness));
     }
     for (int plane = 0; plane < 2; ++plane) {
         distribution& angles = block.planes[plane].angle;
         if (&block != &previous) angles = previous.planes[plane].angle;
         Dump(angles, "A-Mater %s bcp->o_dis_A %d", block.GetName().c_str(), plane);
-        if (!scatters) continue;
-        const double magnification = Scatter(block, Scattering::Along(2 * plane + 1), spread);
-        Dump(Initial(plane).currA, "A-Mater %s bcc->currA %d", block.GetName().c_str(), plane);
-        if (wide && magnification != 0) {
-            distribution& atTarget = scratch.Copy(spread);
-            atTarget.ScaleAxis(1 / std::abs(magnification), false);
-            distribution& besidesReaction = kinematics.GetComponent(plane);
-            Convolve(besidesReaction, {&scratch.Copy(besidesReaction), &atTarget}, LinearMethod);
-        }
-        Convolve(angles, {&scratch.Copy(angles), &spread}, wide ? LinearMethod : FourPointMethod, true);
+        if (!crosses) continue;
+        Convolve(angles, {&scratch.Copy(angles), &kicks}, wide ? LinearMethod : FourPointMethod, true);
         if (angles.GetBinWidth() > 1e10) angles.FillGauss(-1000, 1000, 0, 300);
         Dump(angles, "A-Mater %s bc->o_disA %d", block.GetName().c_str(), plane);
     }
+}
+
+// Scattering on the way adds to places and angles together.
+void Walk::FlyThroughLayer(BLOCK& block, double length_mm, double scattering_mrad, double lateral_mm)
+{
+    // The map of a gas-filled magnet covers the way through its gas: the ions are traced back to its entrance.
+    const bool within = block.IsGasFilledSeparator();
+    const double together = std::sqrt(0.75) * scattering_mrad * lateral_mm * (within ? -1 : 1);
+    const double flight = within ? 0 : 0.001 * length_mm;    // mm per mrad
+    const Spread::Covariance before = spread.GetCovariance();
+    spread.Map([=](Spread::Ray ray) {
+        ray[Spread::X] += flight * ray[Spread::A];
+        ray[Spread::Y] += flight * ray[Spread::B];
+        return ray;
+    });
+    distrFour& set = Set();
+    for (int plane = 0; plane < 2; ++plane) {
+        const int x = 2 * plane, a = x + 1;
+        for (int j = 0; j <= set[e4P].GetLastIndex(); ++j)
+            set[CentreOfGroup[x]].AddAt(j, flight * set[CentreOfGroup[a]].GetValueAt(j));
+        // That of the stripper is in the spot already.
+        const double lateral = &block == &Blocks().Stripper() ? 0 : lateral_mm;
+        spread.normal[x][x] += lateral * lateral;
+        spread.normal[x][a] += lateral > 0 ? together : 0;
+        spread.normal[a][x] = spread.normal[x][a];
+        spread.normal[a][a] += scattering_mrad * scattering_mrad;
+        if (block.IsOptical() || spread.GetCovariance()[x][x] < 1.01 * before[x][x]) continue;
+        Scratch::Frame frame(scratch);
+        distribution& byMomentum = scratch.New();
+        IntensityAgainst(CentreOfGroup[x], byMomentum);
+        SumSpread(x, block.planes[plane].positionOut, {&byMomentum});
+    }
+    SumTargetSetMoments(block);
 }
 
 // ---- angular acceptance
@@ -258,50 +286,42 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     for (int j = 0; j <= out.GetLastIndex(); ++j)
         out.ScaleBin(j, std::max(in.Value(out.GetBinX(j), FourPointMethod, true), 0.0));
 
-    // The term of the momentum holds the mean angle, so also that of a tilted beam and of a shifted axis.
-    const BLOCK_Optic* const optic = FindOpticalUpstream(&previous);
-    const int angle = plane == 0 ? e4AX : e4AY;
-    CollectTerms(optic, 2 * plane + 1);
-    const size_t ofMomentum = terms.GetCount();
-    distribution& byMomentum = scratch.New();
-    IntensityAgainst(angle, byMomentum);
-    terms.Add({&byMomentum, nullptr, 1, "P"});
-
-    window.ScaleAxis(-1, false);
-    distribution& accepted = scratch.New();
-    for (size_t k = 0; k < ofMomentum; ++k) {
-        if (std::abs(terms[k].scale) < 0.001) continue;
-        distribution& source = *terms[k].source;
-        CutAngleTerm(k, window, source, accepted);
-        for (int j = 0; j <= accepted.GetLastIndex(); ++j)
-            accepted.ScaleBin(j, std::max(source.Value(accepted.GetBinX(j), FourPointMethod, true), 0.0));
-        source = accepted;
-    }
-    if (wide && std::abs(terms[Terms::OwnAngle].scale) > 1e-4) transmission = CutKinematicAngles(block, window, plane);
-    if (optic && transmission > 0 && Set().HasIntensity()) {    // ions of some momenta are lost more than others
-        CutAngleTerm(ofMomentum, window, byMomentum, accepted);
-        CutSetByGate(accepted, angle);
+    const int angle = 2 * plane + 1;
+    if (wide && std::abs(spread[angle].ray[angle]) > 1e-4) transmission = CutKinematicAngles(block, window, plane);
+    if (!(transmission > 0 && Set().HasIntensity())) return transmission;
+    const GroupMoments groups = CountGroups(angle);
+    CutWithGate(angle, {-halfAcceptance, halfAcceptance}, in);
+    if (FindOpticalUpstream(&previous)) {    // ions of some momenta are lost more than others
         acceptanceCut = true;
-        const bool dispersed = byMomentum.GetHighEdge() - byMomentum.GetLowEdge() > 0.1 * halfAcceptance;
-        if (dispersed) spectrumOfRings = false;
+        if (std::sqrt(12 * groups.withPlace[angle]) > 0.1 * halfAcceptance) spectrumOfRings = false;    // dispersed
     }
     return transmission;
 }
 
-// The share of ions that is accepted, over the values that a term has where it arose. A value passes when, with all
-// other terms added, it lies in the window.
-void Walk::CutAngleTerm(size_t k, distribution& mirrored, const distribution& term, distribution& accepted)
+// In the coordinates of the target: which angles that the reaction gives pass a window in a position or an angle here.
+// The angles of beam and scattering, and all that adds to the coordinate later, smear its edges but keep its area. False when
+// the angles do not matter here.
+bool Walk::FindAcceptedAngles(int coordinate, const distribution& window, distribution& accepted)
 {
-    terms.Sum(accepted, FourPointMethod, true, k, {&mirrored});
-    accepted.ScaleAxis(-1 / terms[k].scale, false);
+    const Spread::Term& ofReaction = spread[coordinate | 1];
+    const double magnification = ofReaction.ray[coordinate];
+    if (std::abs(magnification) < 1e-4) return false;
+    distribution& mirrored = scratch.Copy(window);
+    mirrored.ScaleAxis(-1, false);
+    distribution& ofBeam = scratch.Copy(kinematics.GetComponent(coordinate / 2));
+    ofBeam.ScaleAxis(magnification, false);
+    distribution& byMomentum = scratch.New();    // also of a tilted beam and a shifted axis
+    IntensityAgainst(CentreOfGroup[coordinate], byMomentum);
+    SumSpread(coordinate, accepted, {&mirrored, &ofBeam, &byMomentum}, &ofReaction);
+    accepted.NormalizeToMax(true);
+    accepted.MultiplyValues(std::min(std::abs(mirrored.Integral()) / std::max(accepted.Integral(), 1e-30), 1.0));
+    accepted.ScaleAxis(-1 / magnification, false);
     accepted.Normalize();
-    Dump(accepted, "A-Accept gate %s", terms[k].tag);
-    accepted.RestrictRange(std::max(accepted.GetLowEdge(), term.GetLowEdge()),
-                           std::min(accepted.GetHighEdge(), term.GetHighEdge()), FourPointMethod, true);
+    return true;
 }
 
 // Fragments of fission belong to a direction by their energy, so a cut in the angle changes their spectrum.
-double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored, int plane)
+double Walk::CutKinematicAngles(const BLOCK_Optic& block, const distribution& window, int plane)
 {
     distrFour& set = Set();
     if (!set.HasIntensity()) return 0;
@@ -310,20 +330,12 @@ double Walk::CutKinematicAngles(const BLOCK_Optic& block, distribution& mirrored
     for (std::size_t j = 0; j < energies.size(); ++j) energies[j] = set[e4I].GetXAt(j);
     const std::vector<double> before = kinematics.GetSpectrum(energies, energySpread);
 
-    // In the coordinates of the target: the acceptance as a function of the angle that the reaction gives. The angles
-    // of beam and scattering, and all that adds to the angle later, smear its edges but keep its area.
     distribution& accepted = scratch.New();
-    const double magnification = terms[Terms::OwnAngle].scale;
-    distribution& ofBeam = scratch.Copy(kinematics.GetComponent(plane));
-    ofBeam.ScaleAxis(magnification, false);
-    terms.Sum(accepted, FourPointMethod, true, Terms::OwnAngle, {&mirrored, &ofBeam});
-    accepted.NormalizeToMax(true);
-    accepted.MultiplyValues(std::min(std::abs(mirrored.Integral()) / std::max(accepted.Integral(), 1e-30), 1.0));
-    accepted.ScaleAxis(-1 / magnification, false);
-    accepted.Normalize();
+    FindAcceptedAngles(2 * plane + 1, window, accepted);
     const double inChargeState = GetChargeShareOfRings();
     double ofAll = kinematics.Evaluate(plane, accepted);
     if (block.acceptanceShape == 1) {
+        const double magnification = spread[2 * plane + 1].ray[2 * plane + 1];
         const double half = block.planes[plane].angularAcceptance_mrad / std::abs(magnification);
         const double blur = std::sqrt(std::max(Sqr(accepted.ComputeMoments()) - half * half / 3, 0.0));
         ellipse[plane] = {accepted.GetMean(), half, blur};

@@ -16,9 +16,9 @@ void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
     if (block.planes[0].spaceFactor * block.planes[1].spaceFactor < 0.999) momentaCut = true;
 
     const distribution& momenta = block.IsOptical() ? block.momentumOut : block.momentumIn;
-    const double spread = 3 * energySpread.GetSigma();
-    double low = EnergyFromMomentum(record, momenta.GetLowEdge()) - spread;
-    double high = EnergyFromMomentum(record, momenta.GetHighEdge()) + spread;
+    const double margin = 3 * energySpread.GetSigma();
+    double low = EnergyFromMomentum(record, momenta.GetLowEdge()) - margin;
+    double high = EnergyFromMomentum(record, momenta.GetHighEdge()) + margin;
     // What arrives came from somewhere on the sphere: at least its slowest or fastest fragments pass.
     const distribution& all = kinematics.GetDistribution();
     const double step = std::max((all.GetHighEdge() - all.GetLowEdge()) / (all.GetLastIndex() / 2), 0.01);
@@ -49,13 +49,21 @@ void Walk::CutKinematicsByMomentum(BLOCK& block, const Ccalc& record)
     if (anglesToo && passed < 0.9999)
         for (int plane = 0; plane < 2; ++plane) {
             const distribution& now = *countAngles(plane);
-            distribution& initial = Initial(plane).currA;
+            distribution& initial = spread[2 * plane + 1].shape;
             for (int i = 0; i <= initial.GetLastIndex(); ++i) {
                 const double angle = initial.GetBinX(i);
                 const double all = anglesBefore[plane]->Value(angle);
                 initial.ScaleBin(i, all > 1e-20 ? std::clamp(now.Value(angle) / all, 0.0, 1.0) : 0);
             }
         }
+}
+
+// Where angles have become positions, slits cut them too. False when no directions are left.
+bool Walk::CutKinematicsBySlits(int plane, const distribution& gate)
+{
+    Scratch::Frame frame(scratch);
+    distribution& accepted = scratch.New();
+    return !FindAcceptedAngles(2 * plane, gate, accepted) || kinematics.Evaluate(plane, accepted) > 0;
 }
 
 // Of the fragments that are left of the sphere, the share in the charge state of the record. 1 where all energies have
@@ -98,7 +106,7 @@ std::optional<double> Walk::CountRingsInSlits(const SlitLimits& slits, const Cca
     distribution& ofEnergy = scratch.Copy(energySpread);
     ofEnergy.ScaleAxis(sigma_mm / sigma, true);
     distribution& offsets = scratch.New();    // of the ions of one energy on the sphere
-    terms.Sum(offsets, SplineMethod, false, Terms::None, {&ofEnergy});
+    SumSpread(2 * plane, offsets, {&ofEnergy});
 
     constexpr int Steps = 8;    // within a ring
     double all = 0, passing = 0;

@@ -15,16 +15,11 @@ void Walk::TransformOpticBlock(BLOCK_Optic& block)
     const char* const name = block.GetName().c_str();
     for (int plane = 0; plane < 2; ++plane) {
         Scratch::Frame frame(scratch);
-        CollectTerms(&block, 2 * plane + 1);
-        for (size_t k = 0; k < terms.GetCount(); ++k)
-            Dump(*terms[k].shape, "A-Optic %s this%s %d", name, terms[k].tag, plane);
-
         distribution& P = scratch.New();
         IntensityAgainst(plane == 0 ? e4AX : e4AY, P);
         Dump(P, "A-Optic %s thisP %d", name, plane);
-
         distribution& angles = block.planes[plane].angle;
-        terms.Sum(angles, LinearMethod, true, Terms::None, {&P});
+        SumSpread(2 * plane + 1, angles, {&P});
         Dump(angles, "A-Optic %s bc->o_disA %d", name, plane);
     }
 }
@@ -56,34 +51,29 @@ void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
     Set().SetArgument(e4P, true);
 }
 
-// Quarter turns exchange the planes of the block; at any other angle it shows them as they came. The spot at the target
-// stays as it is, since the matrices from there to all later blocks contain the turn. What depends on the momentum goes
-// from block to block, and is turned here.
+// Quarter turns exchange the planes of the block; at any other angle it shows them as they came.
 void Walk::TransformRotateBlock(BLOCK& block)
 {
     const double angle = std::remainder(static_cast<BLOCK_Rotate&>(block).GetAngle(), 360);
     const bool halfTurn = std::abs(angle) == 180;
     const bool mirror[2] = {angle == -90 || halfTurn, angle == 90 || halfTurn};
     CopyFromPrevious(block, std::abs(angle) == 90);
-    scattering.Carry(static_cast<BLOCK_Rotate&>(block).matrix);
-    for (SlitImage& image : slitImages)
-        for (RayCoordinates& ray : image.unitRays) CarryRay(static_cast<BLOCK_Rotate&>(block).matrix, ray);
     for (int plane = 0; plane < 2; ++plane) {
         if (!mirror[plane]) continue;
         BLOCK_Component& here = block.planes[plane];
         for (distribution* shape : {&here.positionIn, &here.positionOut, &here.angle}) shape->ScaleAxis(-1, true);
     }
+    const auto turn = [=](const Spread::Ray& ray) {
+        const auto [x, a, y, b] = RotateDistributionPair({ray[0], ray[1], ray[2], ray[3]}, angle, RayTurn::Into);
+        return Spread::Ray{x, a, y, b, ray[Spread::P]};
+    };
+    spread.Map(turn);
     distrFour& set = Set();
-    for (const std::array<int, 4>& k : {std::array<int, 4>{e4X, e4AX, e4Y, e4AY}, {e4dXd, e4dXu, e4dYd, e4dYu}})
-        for (int j = 0; j <= set[e4P].GetLastIndex(); ++j) {
-            std::array<double, 4> ray;
-            for (int i = 0; i < 4; ++i) ray[i] = set[k[i]].GetValueAt(j);
-            ray = RotateDistributionPair(ray, angle, RayTurn::Into);
-            for (int i = 0; i < 4; ++i) set[k[i]].SetBin(j, ray[i]);
-        }
-    const std::array<double, 4> ofWidth =
-        RotateDistributionPair({0, angleOfWidth[0], 0, angleOfWidth[1]}, angle, RayTurn::Into);
-    angleOfWidth[0] = ofWidth[1], angleOfWidth[1] = ofWidth[3];
+    for (int j = 0; j <= set[e4P].GetLastIndex(); ++j) {
+        const auto at = [&](int component) { return set[component].GetValueAt(j); };
+        const Spread::Ray centre = turn({at(e4X), at(e4AX), at(e4Y), at(e4AY), 0});
+        for (int i = 0; i < 4; ++i) set[CentreOfGroup[i]].SetBin(j, centre[i]);
+    }
 }
 
 // The mean position and angle of each momentum take the shift. Later cuts add them to the other terms, also to the

@@ -94,13 +94,14 @@ void Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& rec
     set.SetArgument(e4P, true);
 }
 
-// Spot and angles arise in the block, so only the optics behind acts on them; nothing is left of those at the target.
+// Spot and angles arise in the block, so only the optics behind acts on them.
 void Walk::StartSpotAndAngles(const D2calc& source, BLOCK& block)
 {
-    scattering.Clear();
+    spread.Clear();
     for (int plane = 0; plane < 2; ++plane) {
         BLOCK_Component& here = block.planes[plane];
-        distribution &spot = Initial(plane).currS, &angles = Initial(plane).currA;
+        distribution& spot = spread.Add(Spread::Along(2 * plane)).shape;
+        distribution& angles = spread.Add(Spread::Along(2 * plane + 1)).shape;
         TakeSlot(source, Trans2block::XAngle + plane, angles);
         here.angle = angles;
 
@@ -109,11 +110,8 @@ void Walk::StartSpotAndAngles(const D2calc& source, BLOCK& block)
         here.positionIn.Clear();
         here.positionWidth_mm = source.width_mm[plane];
         if (here.positionOut.ComputeMoments() < width) here.positionOut = spot;
-
-        scattering.Add(Scattering::Along(2 * plane)).spread = spot;
-        scattering.Add(Scattering::Along(2 * plane + 1)).spread = angles;
-        for (distribution* initial : {&spot, &angles}) initial->FillGauss(-3e-6, 3e-6, 0, 1e-6);
     }
+    AdoptMomentumWidths();
 }
 
 static void EnergyAndSpread(const Ccalc& record, distribution& momenta, double& energy, double& spread)

@@ -173,6 +173,9 @@ void Walk::FillSet(const Ccalc& record)
         initial.currS.ShiftAxis(-initial.meanPosition_mm);
         initial.currA.ShiftAxis(-initial.meanAngle_mrad);
     }
+    spread.Clear();
+    for (int i = 0; i < 4; ++i)
+        spread.Add(Spread::Along(i)).shape = i % 2 ? Initial(i / 2).currA : Initial(i / 2).currS;
     distrFour& set = Set();
     const distribution& momenta = Blocks().Stripper().momentumOut;
     set.SetArgumentIndex(e4P);

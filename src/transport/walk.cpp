@@ -155,8 +155,6 @@ void Walk::Begin(Ccalc& record)
     spectrumOfRings = wide = HasKinematics(record);
     chargeShares.reset();
     valid = true;
-    angleOfWidth[0] = angleOfWidth[1] = 0;
-    for (SlitImage& image : slitImages) image.holds = false;
     section = 0;
     secondaryTarget = nullptr;
 }

@@ -113,17 +113,17 @@ TEST_F(Degraders, NeitherLaterSlitsNorACoarseGridMisleadTheScan)
     ResultColumns().InitTable();
     wedge.SetThicknessParams(1500, ThicknessUnit::MgCm2);
     TuneForSettingFragment();
-    // The spot of the beam blurs the momenta across narrow slits, and the best slope is that much smaller.
-    const struct { BLOCK* block; double opening_mm, share, within; } cases[] = {
-        {detector, 60, 1, 0.02}, {line.dipoles[3], 10, 0.9, 0.05}};
+    // The spot of the beam blurs the momenta across narrow slits, but it is as likely on one side as on the other: by single
+    // rays too both widths are least at the slopes of the formula.
+    const struct { BLOCK* block; double opening_mm; } cases[] = {{detector, 60}, {line.dipoles[3], 10}};
     for (const auto& c : cases) {
         line.dipoles[1]->planes[0].slits.SetWidth(c.opening_mm);
         Prepare();
         data->targetBlock = c.block;
         const DegraderAngles formula = CalcDispersivePlaneOptics(*data);
         const DegraderAngles scan = ScanWedgeAngles(*data, 16, monitor).angles;
-        EXPECT_NEAR(scan.achromatic_mrad / formula.achromatic_mrad, c.share, c.within) << c.opening_mm;
-        EXPECT_NEAR(scan.monochromatic_mrad / formula.monochromatic_mrad, c.share, c.within) << c.opening_mm;
+        EXPECT_NEAR(scan.achromatic_mrad / formula.achromatic_mrad, 1, 0.02) << c.opening_mm;
+        EXPECT_NEAR(scan.monochromatic_mrad / formula.monochromatic_mrad, 1, 0.02) << c.opening_mm;
         EXPECT_TRUE(line.dipoles[3]->planes[0].slits.IsUsed());
     }
 }

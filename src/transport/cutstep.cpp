@@ -1,0 +1,323 @@
+// What slits and acceptances leave. A cut coordinate is a sum: of where the ions of a momentum stand on the average, and of
+// all that spreads them. Behind the cut the sum is known, and everything else follows it as closely as it did before.
+
+#include "numerics/numericutilities.h"
+#include "transport/convolve.h"
+#include "transport/walk.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The distribution of a coordinate in one group, with some more terms.
+void Walk::SumSpread(int coordinate, distribution& result, std::initializer_list<distribution*> more,
+                     const Spread::Term* without)
+{
+    Scratch::Frame frame(scratch);
+    summands.assign(more);
+    for (Spread::Term& term : spread) {
+        if (&term == without || IsRounding(term.ray[coordinate])) continue;
+        summands.push_back(&scratch.Copy(term.shape));
+        summands.back()->ScaleAxis(term.ray[coordinate], false);
+    }
+    const double sigma = std::sqrt(std::max(spread.normal[coordinate][coordinate], 1e-10));
+    summands.push_back(&scratch.New());
+    summands.back()->FillGauss(-4 * sigma, 4 * sigma, 0, sigma);
+    const bool angle = coordinate % 2 == 1;
+    result.ConvolveList(static_cast<int>(summands.size()), summands.data(), angle ? FourPointMethod : SplineMethod, angle,
+                        0);
+}
+
+// Of the centres of all groups, weighted with their ions.
+Walk::GroupMoments Walk::CountGroups(int coordinate) const
+{
+    const distrFour& set = Set();
+    const int n = set[e4I].GetLastIndex();
+    GroupMoments sum;
+    const auto weight = [&](int j) { return set[e4I].GetValueAt(j) * (j == 0 || j == n ? 0.5 : 1); };
+    for (int j = 0; j <= n; ++j) {
+        sum.ions += weight(j);
+        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += weight(j) * set[CentreOfGroup[i]].GetValueAt(j);
+    }
+    if (!(sum.ions > 0)) return sum;
+    for (double& mean : sum.mean) mean /= sum.ions;
+    for (int j = 0; j <= n; ++j) {
+        const double place = set[CentreOfGroup[coordinate]].GetValueAt(j) - sum.mean[coordinate];
+        const double momentum = set[e4P].GetValueAt(j) - sum.mean[Spread::P];
+        for (int i = 0; i < Spread::CoordinateCount; ++i)
+            sum.withPlace[i] += weight(j) / sum.ions * place * (set[CentreOfGroup[i]].GetValueAt(j) - sum.mean[i]);
+        sum.momentum += weight(j) / sum.ions * momentum * momentum;
+    }
+    return sum;
+}
+
+// Keeps the ions whose coordinate lies within the opening. Arriving is the distribution of all of them.
+void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving)
+{
+    Scratch::Frame frame(scratch);
+    distribution& ofGroup = scratch.New();
+    SumSpread(coordinate, ofGroup);
+    opening = {std::max(arriving.GetLowEdge(), opening.low), std::min(arriving.GetHighEdge(), opening.high)};
+    const Spread::Covariance own = spread.GetCovariance();
+    const GroupMoments groups = CountGroups(coordinate);
+    const double variance = own[coordinate][coordinate] + groups.withPlace[coordinate];
+    const double shared = own[coordinate][Spread::P] + groups.withPlace[Spread::P];
+    const double momentum = own[Spread::P][Spread::P] + groups.momentum;
+    if (shared * shared > 0.5 * variance * momentum) {
+        const double atEdges = (arriving.Value(opening.low) + arriving.Value(opening.high)) * ofGroup.GetSigma();
+        // Where hardly any ions stand at the edges, each passes with its group, or not at all.
+        if (atEdges < 0.0125 * arriving.IntegralBetween(opening.low, opening.high))
+            KeepGroupsWithin(coordinate, opening);
+        else
+            SortGroupsByPlace(coordinate, opening, ofGroup, own);
+    } else {
+        distribution& left = scratch.Copy(arriving);
+        left.RestrictRange(opening.low, opening.high);
+        left.NormalizeToMax();
+        TakePlaceApart(coordinate, opening, left, ofGroup, own, groups);
+    }
+}
+
+void Walk::KeepGroupsWithin(int coordinate, DoubleRange opening)
+{
+    const int place = CentreOfGroup[coordinate];
+    if (!MoveSetWithin(place, opening.low, opening.high)) return;
+    distrFour& set = Set();
+    const double rounding = 1e-6 * (opening.high - opening.low);
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {    // the places may turn back, and so leave the opening again
+        const double x = set[place].GetValueAt(j);
+        if (x < opening.low - rounding || x > opening.high + rounding) set[e4I].SetBin(j, 0);
+    }
+    set.CombineComponent2(true);
+}
+
+namespace {
+
+// Of the ions up to an abscissa: their number and the sum of their abscissae.
+class PartialSums {
+public:
+    using Sums = std::array<double, 2>;
+    PartialSums(const distribution& source, std::vector<Sums>& memory) : source(source), upTo(memory)
+    {
+        upTo.resize(source.GetLastIndex() + 1);
+        upTo[0] = {};
+        for (int i = 0; i < source.GetLastIndex(); ++i) upTo[i + 1] = Add(i, 1);
+    }
+    Sums At(double x) const
+    {
+        const double place = (x - source.GetXmin()) / source.GetBinWidth();
+        if (!(place > 0)) return {};
+        if (place >= source.GetLastIndex()) return upTo.back();
+        const int i = static_cast<int>(place);
+        return Add(i, place - i);
+    }
+
+private:
+    const distribution& source;
+    std::vector<Sums>& upTo;
+
+    Sums Add(int i, double part) const    // of the step behind point i
+    {
+        const double width = source.GetBinWidth(), low = source.GetValueAt(i);
+        const double rise = source.GetValueAt(i + 1) - low;
+        const double ions = (low + rise * part / 2) * part * width;
+        const double moment = (low / 2 + rise * part / 3) * part * part * width * width;    // about point i
+        return {upTo[i][0] + ions, upTo[i][1] + source.GetBinX(i) * ions + moment};
+    }
+};
+
+}    // namespace
+
+// Each group keeps its share within the opening; "offsets" get where these ions stand from its centre. False when none are
+// left.
+bool Walk::CutGroups(int coordinate, DoubleRange opening, distribution& ofGroup)
+{
+    distrFour& set = Set();
+    const int place = CentreOfGroup[coordinate], n = set[e4I].GetLastIndex();
+    if (!MoveSetWithin(place, opening.low - ofGroup.GetHighEdge(), opening.high - ofGroup.GetLowEdge())) return false;
+    const PartialSums sums(ofGroup, partialSums);
+    const double all = sums.At(ofGroup.GetHighEdge())[0];
+    offsets.assign(n + 1, 0);
+    for (int j = 0; j <= n; ++j) {
+        const double centre = set[place].GetValueAt(j);
+        const auto [ionsBelow, placesBelow] = sums.At(opening.low - centre);
+        const auto [ions, places] = sums.At(opening.high - centre);
+        const double passing = ions - ionsBelow;
+        set[e4I].ScaleBin(j, std::clamp(passing / all, 0.0, 1.0));
+        if (passing > 1e-9 * all) offsets[j] = (places - placesBelow) / passing;
+    }
+    return set.HasIntensity();
+}
+
+// The momenta tell where the ions are, so the places that are left tell the momenta: each group now holds the ions of one
+// place, and their momenta still differ by what spreads the places of one momentum.
+void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& ofGroup, const Spread::Covariance& own)
+{
+    constexpr int Carried[] = {e4X, e4AX, e4Y, e4AY, e4P, e4Pd, e4Pu};    // the first by coordinate
+    constexpr int Count = std::size(Carried);
+    distrFour& set = Set();
+    const auto [low, high] = opening;
+    const int place = CentreOfGroup[coordinate], n = set[e4I].GetLastIndex();
+    if (!MoveSetWithin(place, low - ofGroup.GetHighEdge(), high - ofGroup.GetLowEdge())) return;
+
+    // The centres stand for all places up to the next ones, so those in between count too where they are far apart.
+    Scratch::Frame frame(scratch);
+    const GroupMoments groups = CountGroups(coordinate);
+    const double* const centres = set[place].GetValues();
+    const double variance = std::max(own[coordinate][coordinate], 1e-20), shift = ofGroup.GetMean();
+    const double apart = std::max(std::abs(centres[n] - centres[0]) / n, 1e-9);
+    const int between = static_cast<int>(std::clamp(std::ceil(4 * apart / std::sqrt(variance)), 1.0, 16.0));
+    const double step = apart / between;
+    distribution& tent = scratch.New();
+    tent.SetLimits(-step, step);
+    for (int k = 0; k <= n; ++k) tent.SetBin(k, 1 - std::abs(tent.GetBinX(k)) / step);
+    distribution& around = scratch.New();
+    Convolve(around, {&ofGroup, &tent}, SplineMethod);
+    const double* const density = around.GetValues();
+    const double nearest = around.GetLowEdge(), bin = around.GetBinWidth(), distance = (high - low) / n;
+
+    intensity.assign(n + 1, 0);
+    for (auto& sum : moved) sum.assign(n + 1, 0);
+    for (int i = 0; i <= n * between; ++i) {
+        const int j = std::min(i / between, n - 1);
+        const double t = static_cast<double>(i) / between - j;
+        const auto at = [&](const double* values) { return values[j] + (values[j + 1] - values[j]) * t; };
+        const double centre = at(centres), weight = at(set[e4I].GetValues()) * (i == 0 || i == n * between ? 0.5 : 1);
+        if (!(weight > 0)) continue;
+        double carried[Count];
+        for (int c = 0; c < Count; ++c) carried[c] = at(set[Carried[c]].GetValues());
+        const int first = std::max(static_cast<int>(std::ceil((centre + nearest - low) / distance)), 0);
+        for (int k = first; k <= n; ++k) {
+            const double offset = low + k * distance - centre, place = (offset - nearest) / bin;
+            if (place >= n) break;
+            const int l = static_cast<int>(place);
+            const double here = weight * (density[l] + (density[l + 1] - density[l]) * (place - l));
+            intensity[k] += here;
+            for (int c = 0; c < Count; ++c) moved[c][k] += here * carried[c];
+        }
+    }
+    double ions = 0, X = 0, XX = 0, offsets = 0, withX = 0;
+    for (int k = 0; k <= n; ++k) {
+        if (!(intensity[k] > 0)) {    // beyond all ions
+            for (auto& sum : moved) sum[k] = sum[std::max(k - 1, 0)];
+            continue;
+        }
+        for (auto& sum : moved) sum[k] /= intensity[k];
+        const double offset = low + k * distance - moved[coordinate][k] - shift;
+        for (int c = 0; c < Spread::CoordinateCount; ++c) moved[c][k] += own[c][coordinate] / variance * offset;
+        ions += intensity[k], X += k * intensity[k], XX += k * k * intensity[k];
+        offsets += offset * intensity[k], withX += k * offset * intensity[k];
+    }
+    if (!(ions > 0)) {
+        set[e4I].Clear();
+        return;
+    }
+
+    // What spreads the ions of one place: an ion that stands apart from its old group belongs to another one now. Where few
+    // momenta reach a place, they leave less room for that.
+    const double perPoint = (withX - offsets * X / ions) / std::max(XX - X * X / ions, 1e-30);
+    const double part = std::sqrt(std::clamp(1 - perPoint / distance, 0.0, 1.0));
+    Spread::Ray perPlace;
+    for (int c = 0; c < Spread::CoordinateCount; ++c)
+        perPlace[c] = (1 - part) * own[c][coordinate] / variance + part * groups.withPlace[c] / groups.withPlace[coordinate];
+    perPlace[coordinate] = 1;
+    FixPlace(coordinate, perPlace);
+    for (int c = 0; c < Spread::CoordinateCount; ++c)
+        for (double& value : moved[c]) value += shift * perPlace[c];
+
+    // The momenta must go on rising or falling, also where hardly any ions are.
+    std::vector<double>& momenta = moved[Spread::P];
+    const int top = static_cast<int>(std::ranges::max_element(intensity) - intensity.begin());
+    const double least = 1e-3 * (momenta[n] - momenta[0]) / n, way = least < 0 ? -1 : 1;
+    for (int k = top; k < n; ++k)
+        if (way * (momenta[k + 1] - momenta[k]) < way * least) momenta[k + 1] = momenta[k] + least;
+    for (int k = top; k > 0; --k)
+        if (way * (momenta[k] - momenta[k - 1]) < way * least) momenta[k - 1] = momenta[k] - least;
+
+    before.resize(n + 1);
+    for (int k = 0; k <= n; ++k) before[k] = low + k * distance;
+    distribution& spectrum = scratch.New();
+    SpreadOver(momenta.data(), intensity.data(), n, before.data(), spectrum);
+    set[e4P].SetXArray(momenta.data());
+    set.MapToArgument();
+    for (int k = 0; k <= n; ++k)
+        for (int c = 0; c < Count; ++c) set[Carried[c]].SetBin(k, moved[c][k]);
+    set.SortAll();
+    MoveSet(spectrum.GetLowEdge(), spectrum.GetHighEdge());
+    set[e4I].SetValues(spectrum.GetValues());
+    set.CombineComponent2(true);
+    WidenMomenta(own[Spread::P][Spread::P]);
+}
+
+// The places depend on other things than the momentum. What is left of them becomes a term of its own, and the momenta go
+// with it as far as they did before.
+void Walk::TakePlaceApart(int coordinate, DoubleRange opening, distribution& left, distribution& ofGroup,
+                          const Spread::Covariance& own, const GroupMoments& before)
+{
+    distrFour& set = Set();
+    const double variance = own[coordinate][coordinate];
+    const double all = variance + before.withPlace[coordinate];
+    if (!(variance > 0)) return;
+    Spread::Ray perPlace;
+    for (int c = 0; c < Spread::CoordinateCount; ++c) perPlace[c] = (own[c][coordinate] + before.withPlace[c]) / all;
+    perPlace[coordinate] = 1;
+
+    // Some momenta lose more ions than others.
+    if (!CutGroups(coordinate, opening, ofGroup)) return;
+    const GroupMoments now = CountGroups(coordinate);
+    const double shift = ofGroup.GetMean(), place = left.GetMean(), offset = place - now.mean[coordinate] - shift;
+    const double explained =
+        before.momentum > 0 ? Sqr(before.withPlace[Spread::P]) / (before.momentum * all) : 0;
+    const double stretch =
+        now.momentum > 0 ? std::sqrt(std::clamp(before.momentum / now.momentum, 1.0, 1 / (1 - explained))) : 1;
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+        const double there = set[CentreOfGroup[coordinate]].GetValueAt(j) - now.mean[coordinate];
+        for (int c = 0; c < Spread::CoordinateCount; ++c) {
+            const double deviation = set[CentreOfGroup[c]].GetValueAt(j) - now.mean[c] - perPlace[c] * there;
+            set[CentreOfGroup[c]].SetBin(j, now.mean[c] + own[c][coordinate] / variance * offset + perPlace[c] * shift +
+                                                stretch * deviation);
+        }
+    }
+
+    // It takes the place of the term that had the largest part in it.
+    Spread::Term* largest = nullptr;
+    double part = spread.normal[coordinate][coordinate];
+    for (Spread::Term& term : spread)
+        if (const double own = Sqr(term.ray[coordinate] * term.shape.GetSigma()); own > part) part = own, largest = &term;
+    const double scale = largest ? largest->ray[coordinate] : 1;
+    FixPlace(coordinate, perPlace);
+    if (largest) spread.MakeNormal(*largest);
+    else largest = &spread.Add({});
+    for (int c = 0; c < Spread::CoordinateCount; ++c) largest->ray[c] = perPlace[c] * scale;
+    largest->shape = left;
+    largest->shape.ShiftAxis(-place);
+    largest->shape.ScaleAxis(1 / scale, true);
+
+    AdoptMomenta();
+    set.CombineComponent2(true);
+    WidenMomenta(own[Spread::P][Spread::P]);
+}
+
+// All ions of a group stand at one place from now on, and what has gone with the places is no longer spread.
+void Walk::FixPlace(int coordinate, const Spread::Ray& perPlace)
+{
+    spread.Map([&](Spread::Ray ray) {
+        const double place = ray[coordinate];
+        for (int c = 0; c < Spread::CoordinateCount; ++c) ray[c] -= place * perPlace[c];
+        return ray;
+    });
+}
+
+// The momentum widths of the groups follow what spreads the momenta, whose variance was another one before.
+void Walk::WidenMomenta(double varianceBefore)
+{
+    distrFour& set = Set();
+    const double now = spread.GetCovariance()[Spread::P][Spread::P];
+    if (std::abs(now - varianceBefore) < 1e-6 * now) return;
+    for (int width : {e4Pd, e4Pu})
+        for (int j = 0; j <= set[width].GetLastIndex(); ++j) {
+            const double old = std::abs(set[width].GetValueAt(j));
+            set[width].SetBin(j, now > varianceBefore ? std::sqrt(old * old + now - varianceBefore)
+                                                      : old * std::sqrt(std::max(now, 0.0) / varianceBefore));
+        }
+    set.CombineComponent2(true);
+}

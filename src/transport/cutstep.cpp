@@ -50,6 +50,17 @@ Walk::GroupMoments Walk::CountGroups(int coordinate) const
     return sum;
 }
 
+// How the other coordinates go with one of them, in one group.
+static Spread::Ray GetSlopes(const Spread::Covariance& own, int coordinate)
+{
+    constexpr double Least = 1e-8;    // below, a variance is rounding
+    const double variance = own[coordinate][coordinate];
+    Spread::Ray slopes = Spread::Along(coordinate);
+    for (int c = 0; c < Spread::CoordinateCount; ++c)
+        if (c != coordinate && variance > Least) slopes[c] = own[c][coordinate] / variance;
+    return slopes;
+}
+
 // Keeps the ions whose coordinate lies within the opening. Arriving is the distribution of all of them.
 void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving)
 {
@@ -59,10 +70,9 @@ void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& 
     opening = {std::max(arriving.GetLowEdge(), opening.low), std::min(arriving.GetHighEdge(), opening.high)};
     const Spread::Covariance own = spread.GetCovariance();
     const GroupMoments groups = CountGroups(coordinate);
-    const double variance = own[coordinate][coordinate] + groups.withPlace[coordinate];
-    const double shared = own[coordinate][Spread::P] + groups.withPlace[Spread::P];
-    const double momentum = own[Spread::P][Spread::P] + groups.momentum;
-    if (shared * shared > 0.5 * variance * momentum) {
+    // Do the momenta tell where the ions are?
+    const double byMomentum = groups.withPlace[coordinate];
+    if (byMomentum > own[coordinate][coordinate] && Sqr(groups.withPlace[Spread::P]) > 0.9 * byMomentum * groups.momentum) {
         const double atEdges = (arriving.Value(opening.low) + arriving.Value(opening.high)) * ofGroup.GetSigma();
         // Where hardly any ions stand at the edges, each passes with its group, or not at all.
         if (atEdges < 0.0125 * arriving.IntegralBetween(opening.low, opening.high))
@@ -163,9 +173,10 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
     Scratch::Frame frame(scratch);
     const GroupMoments groups = CountGroups(coordinate);
     const double* const centres = set[place].GetValues();
-    const double variance = std::max(own[coordinate][coordinate], 1e-20), shift = ofGroup.GetMean();
+    const Spread::Ray slopes = GetSlopes(own, coordinate);
+    const double width = ofGroup.GetSigma(), shift = ofGroup.GetMean();
     const double apart = std::max(std::abs(centres[n] - centres[0]) / n, 1e-9);
-    const int between = static_cast<int>(std::clamp(std::ceil(4 * apart / std::sqrt(variance)), 1.0, 16.0));
+    const int between = static_cast<int>(std::clamp(std::ceil(4 * apart / width), 1.0, 16.0));
     const double step = apart / between;
     distribution& tent = scratch.New();
     tent.SetLimits(-step, step);
@@ -203,7 +214,7 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
         }
         for (auto& sum : moved) sum[k] /= intensity[k];
         const double offset = low + k * distance - moved[coordinate][k] - shift;
-        for (int c = 0; c < Spread::CoordinateCount; ++c) moved[c][k] += own[c][coordinate] / variance * offset;
+        for (int c = 0; c < Spread::CoordinateCount; ++c) moved[c][k] += slopes[c] * offset;
         ions += intensity[k], X += k * intensity[k], XX += k * k * intensity[k];
         offsets += offset * intensity[k], withX += k * offset * intensity[k];
     }
@@ -218,8 +229,7 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
     const double part = std::sqrt(std::clamp(1 - perPoint / distance, 0.0, 1.0));
     Spread::Ray perPlace;
     for (int c = 0; c < Spread::CoordinateCount; ++c)
-        perPlace[c] = (1 - part) * own[c][coordinate] / variance + part * groups.withPlace[c] / groups.withPlace[coordinate];
-    perPlace[coordinate] = 1;
+        perPlace[c] = (1 - part) * slopes[c] + part * groups.withPlace[c] / groups.withPlace[coordinate];
     FixPlace(coordinate, perPlace);
     for (int c = 0; c < Spread::CoordinateCount; ++c)
         for (double& value : moved[c]) value += shift * perPlace[c];
@@ -254,12 +264,11 @@ void Walk::TakePlaceApart(int coordinate, DoubleRange opening, distribution& lef
                           const Spread::Covariance& own, const GroupMoments& before)
 {
     distrFour& set = Set();
-    const double variance = own[coordinate][coordinate];
-    const double all = variance + before.withPlace[coordinate];
-    if (!(variance > 0)) return;
+    const Spread::Ray slopes = GetSlopes(own, coordinate);
+    const double all = std::max(own[coordinate][coordinate] + before.withPlace[coordinate], 1e-20);
     Spread::Ray perPlace;
-    for (int c = 0; c < Spread::CoordinateCount; ++c) perPlace[c] = (own[c][coordinate] + before.withPlace[c]) / all;
-    perPlace[coordinate] = 1;
+    for (int c = 0; c < Spread::CoordinateCount; ++c)
+        perPlace[c] = c == coordinate ? 1 : (own[c][coordinate] + before.withPlace[c]) / all;
 
     // Some momenta lose more ions than others.
     if (!CutGroups(coordinate, opening, ofGroup)) return;
@@ -273,7 +282,7 @@ void Walk::TakePlaceApart(int coordinate, DoubleRange opening, distribution& lef
         const double there = set[CentreOfGroup[coordinate]].GetValueAt(j) - now.mean[coordinate];
         for (int c = 0; c < Spread::CoordinateCount; ++c) {
             const double deviation = set[CentreOfGroup[c]].GetValueAt(j) - now.mean[c] - perPlace[c] * there;
-            set[CentreOfGroup[c]].SetBin(j, now.mean[c] + own[c][coordinate] / variance * offset + perPlace[c] * shift +
+            set[CentreOfGroup[c]].SetBin(j, now.mean[c] + slopes[c] * offset + perPlace[c] * shift +
                                                 stretch * deviation);
         }
     }

@@ -453,7 +453,8 @@ bool Walk::StraightenMomenta()
 
 // The momenta of the ions of one group behind the layer: by their momenta before, by where they stand, and by straggling.
 template <class ThicknessAt>
-void Walk::SlowDownSpread(const Ccalc& record, const Compound& layer, double unevenness, ThicknessAt thicknessAt)
+void Walk::SlowDownSpread(const Ccalc& record, const Compound& layer, double unevenness, double ofWay,
+                          ThicknessAt thicknessAt)
 {
     const distribution2& momenta = Set()[e4P];
     const Spread::Ray middle = CountGroups(Spread::P).mean;
@@ -487,15 +488,35 @@ void Walk::SlowDownSpread(const Ccalc& record, const Compound& layer, double une
         const double thinner = behind(p, std::max(t - unevenness, 0.0)), thicker = behind(p, t + unevenness);
         spread.normal[Spread::P][Spread::P] += Sqr((thinner - thicker) / 2);
     }
+    const double ofAngles = behind(p, t) - behind(p, t + ofWay);
+    if (Sqr(ofAngles) < 0.05 * spread.GetCovariance()[Spread::P][Spread::P])
+        spread.normal[Spread::P][Spread::P] += Sqr(ofAngles);
+    else {    // few ions fly far askew
+        distribution& losses = spread.Add(Spread::Along(Spread::P)).shape;
+        losses.SetLimits(-9 * ofAngles, ofAngles);
+        for (int i = 0; i <= losses.GetLastIndex(); ++i) losses.SetBin(i, std::exp(losses.GetBinX(i) / ofAngles));
+        losses.ShiftAxis(-losses.GetMean());
+    }
 }
 
-template <class ThicknessAt>
+template <class ThicknessAlongAxis>
 bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
-                    ThicknessAt thicknessAt)
+                    ThicknessAlongAxis thicknessAlongAxis)
 {
     Scratch::Frame frame(scratch);
     distrFour& set = Set();
     set.SetArgument(e4P, true);
+    // Ions that fly askew have a longer way through the layer, by half the square of their angle.
+    const Spread::Covariance own = spread.GetCovariance();
+    const Spread::Ray middle = CountGroups(Spread::P).mean;
+    double longer = 0, spreadOfWay = 0;
+    for (int angle : {Spread::A, Spread::B}) {
+        const double variance = 1e-6 * own[angle][angle], mean = 1e-3 * middle[angle];
+        longer += (variance + mean * mean) / 2;
+        spreadOfWay += variance * (variance / 2 + mean * mean);
+    }
+    spreadOfWay = std::sqrt(spreadOfWay);
+    const auto thicknessAt = [&](double x, double y) { return (1 + longer) * thicknessAlongAxis(x, y); };
     const int n = set[e4E].GetLastIndex();
     const double total = layer.GetEntry3();
     const double atEntrance = EnergyFromMomentum(record, block.momentumIn.GetMean());
@@ -505,7 +526,6 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     thicknesses.resize(n + 1);
     // Faster ions of a group stand elsewhere than its slower ones. What the momentum leaves open of the places spreads the
     // thickness of all.
-    const Spread::Covariance own = spread.GetCovariance();
     double perMomentum[2], rest[2];
     for (int plane = 0; plane < 2; ++plane) {
         const int i = 2 * plane;
@@ -521,9 +541,10 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
                           (beside(rest[0], rest[1]) - beside(-rest[0], -rest[1])) / 2};
     }
     FindStraggling(record, layer);
-    FindRangesLeft(record, layer, unevenness);
-    SlowDownSpread(record, layer, unevenness, thicknessAt);
-    if (!(SlowDownGroups(record, layer, unevenness) > 0)) {    // nothing leaves the layer
+    const double ofWay = total > 0 ? spreadOfWay * total : 0;
+    FindRangesLeft(record, layer, std::hypot(unevenness, ofWay));
+    SlowDownSpread(record, layer, unevenness, ofWay, thicknessAt);
+    if (!(SlowDownGroups(record, layer, std::hypot(unevenness, ofWay)) > 0)) {    // nothing leaves the layer
         for (BLOCK_Component& plane : block.planes) {
             plane.positionIn.Clear();
             plane.positionOut.Clear();

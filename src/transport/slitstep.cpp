@@ -194,7 +194,9 @@ bool Walk::CalcPositions(BLOCK& block, const Ccalc& record, int plane)
     DumpBlockDistribution(here.positionIn, "RESULT mm", block, "conv", plane);
 
     const SlitLimits& slits = here.slits;
-    const double fraction = slits.IsUsed() ? here.positionIn.IntegralFraction(slits.GetLeft(), slits.GetRight()) : 1;
+    const bool cuts = slits.IsUsed() && (std::min(slits.GetLeft(), slits.GetRight()) > here.positionIn.GetLowEdge() ||
+                                         std::max(slits.GetLeft(), slits.GetRight()) < here.positionIn.GetHighEdge());
+    const double fraction = cuts ? here.positionIn.IntegralFraction(slits.GetLeft(), slits.GetRight()) : 1;
     here.spaceFactor = fraction > 0 ? std::min(fraction, 1.0) : 0;
     if (!(fraction > 0)) return false;
     if (fraction > 1 - 1e-6)

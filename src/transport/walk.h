@@ -189,13 +189,14 @@ private:
     struct ThicknessOfGroup {
         double centre, ofSlower, ofFaster, bySpot;
     };
-    template <class ThicknessAt>
+    template <class ThicknessAlongAxis>
     bool SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, double unevenness, MatterFactors factors,
-                  ThicknessAt thicknessAt);
+                  ThicknessAlongAxis thicknessAlongAxis);
     void FindStraggling(const Ccalc& record, const Compound& layer);
     double SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness);
     template <class ThicknessAt>
-    void SlowDownSpread(const Ccalc& record, const Compound& layer, double unevenness, ThicknessAt thicknessAt);
+    void SlowDownSpread(const Ccalc& record, const Compound& layer, double unevenness, double ofWay,
+                        ThicknessAt thicknessAt);
     void AdoptMomentumWidths();
     bool StraightenFlatMapping();
     bool StraightenMomenta();

@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <cctype>
 #include <cerrno>
+#include <csignal>
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -104,18 +106,17 @@ void StoreFileDirectory(const std::string& path)
     }
 }
 
-std::optional<std::string> ReadWholeFile(const std::string& path)
+std::optional<std::string> ReadWholeFile(const std::string& path, std::uintmax_t longest)
 {
-    // A device or a pipe may never end, and nothing that this program reads is as long as a gigabyte.
-    constexpr std::uintmax_t TooLong = 1 << 30;
+    // A device or a pipe may never end.
     std::error_code error;
     if (!std::filesystem::is_regular_file(path, error)) {
         return std::nullopt;
     }
     // The size is that of the file which is open: somebody may put a new one in its place meanwhile.
     std::ifstream file(path, std::ios::binary | std::ios::ate);
-    const std::uintmax_t size = file ? std::uintmax_t(file.tellg()) : TooLong;
-    if (size >= TooLong || !file.seekg(0)) {
+    const std::uintmax_t size = file ? std::uintmax_t(file.tellg()) : 0;
+    if (!file || size > longest || !file.seekg(0)) {
         return std::nullopt;
     }
     std::string content(size, '\0');
@@ -171,9 +172,9 @@ static std::string FromWindows1252(const std::string& text)
     return converted;
 }
 
-std::optional<std::string> ReadTextFile(const std::string& path)
+std::optional<std::string> ReadTextFile(const std::string& path, std::uintmax_t longest)
 {
-    std::optional<std::string> text = ReadWholeFile(path);
+    std::optional<std::string> text = ReadWholeFile(path, longest);
     if (text && text->starts_with("\xEF\xBB\xBF")) {
         text->erase(0, 3);
     }
@@ -188,6 +189,31 @@ std::string TemporaryNameOf(const std::string& path)
     char machine[256] = {};
     gethostname(machine, sizeof machine - 1);
     return path + Format(".%04zx-%d.tmp", std::hash<std::string_view>()(machine) & 0xFFFF, int(getpid()));
+}
+
+// Those of this machine's programs that were ended before they could rename or remove them.
+static void RemoveLeftovers(const std::string& path)
+{
+    const std::filesystem::path own = TemporaryNameOf(path);
+    const std::string ownName = own.filename(), start = ownName.substr(0, ownName.rfind('-') + 1);
+    std::error_code error;
+    std::filesystem::directory_iterator files(own.has_parent_path() ? own.parent_path() : ".", error);
+    for (; !error && files != std::filesystem::directory_iterator(); files.increment(error)) {
+        const std::string name = files->path().filename();
+        if (!name.starts_with(start) || !name.ends_with(".tmp")) {
+            continue;
+        }
+        const int program = std::atoi(name.c_str() + start.size());
+        if (name == ownName || (program > 0 && kill(program, 0) != 0 && errno == ESRCH)) {
+            unlink(files->path().c_str());
+        }
+    }
+}
+
+int OpenTemporary(const std::string& path, int rights)
+{
+    RemoveLeftovers(path);
+    return open(TemporaryNameOf(path).c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rights);
 }
 
 bool WriteWholeFile(const std::string& path, std::string_view content)
@@ -206,7 +232,7 @@ bool WriteWholeFile(const std::string& path, std::string_view content)
         return false;    // a write-protected file must not be exchanged either
     }
     const std::string fresh = TemporaryNameOf(target);
-    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights);
+    const int file = OpenTemporary(target, int(rights));
     if (file < 0) {
         return false;
     }

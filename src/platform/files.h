@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,13 +21,16 @@ std::string ExtractFileName(const std::string& path, bool keepExtension = false)
 std::string ExtractExtension(const std::string& path);         // behind the last point; all of a name without one
 void StoreFileDirectory(const std::string& path);              // Paths().lastFileDir
 
-// The whole file; nothing when it cannot be read or is larger than a gigabyte.
-std::optional<std::string> ReadWholeFile(const std::string& path);
+// The whole file; nothing when it cannot be read or has more bytes. No file of this program is as long as a gigabyte.
+std::optional<std::string> ReadWholeFile(const std::string& path, std::uintmax_t longest = 1 << 30);
 // The same as UTF-8: bytes that are no UTF-8 are taken as Windows-1252, as older versions wrote.
-std::optional<std::string> ReadTextFile(const std::string& path);
+std::optional<std::string> ReadTextFile(const std::string& path, std::uintmax_t longest = 1 << 30);
 // Written beside the old file and renamed over it: an interrupted save leaves the old one. False: nothing changed.
 bool WriteWholeFile(const std::string& path, std::string_view content);
 // Where it is written first. Another program, also on another machine, may be saving the same file: each has its own.
 std::string TemporaryNameOf(const std::string& path);
+// Opens that for writing; -1, and errno, when it cannot be done. It is always a new file: in a folder of several users
+// somebody may have put a link to another file under the name.
+int OpenTemporary(const std::string& path, int rights = 0666);
 // For the user, right after a write that failed: "Cannot write a.kpp: No space left on device".
 std::string TellWriteFailure(const std::string& path);

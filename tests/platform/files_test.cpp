@@ -107,6 +107,28 @@ TEST_F(Files, AFailedSaveLeavesTheOldFile)
     EXPECT_FALSE(WriteWholeFile(folder + "/none/a.kpp", "new"));
 }
 
+TEST_F(Files, ALinkInPlaceOfTheNewFileLeadsNowhere)
+{
+    const std::string path = folder + "/files/a.kpp", thesis = folder + "/thesis.tex";
+    ASSERT_TRUE(WriteWholeFile(thesis, "years"));
+    std::filesystem::create_symlink(thesis, TemporaryNameOf(path));
+    EXPECT_TRUE(WriteWholeFile(path, "new"));
+    EXPECT_EQ(ReadWholeFile(path), "new");
+    EXPECT_EQ(ReadWholeFile(thesis), "years");
+
+    // A program that was killed as it saved has left its file; another one is still at work.
+    const pid_t gone = fork();
+    if (gone == 0) _exit(!WriteWholeFile(TemporaryNameOf(path), "part"));
+    waitpid(gone, nullptr, 0);
+    const std::string own = TemporaryNameOf(path), start = own.substr(0, own.rfind('-') + 1);
+    const std::string left = start + std::to_string(gone) + ".tmp", busy = start + std::to_string(getppid()) + ".tmp";
+    EXPECT_TRUE(WriteWholeFile(busy, "part"));
+    EXPECT_TRUE(std::filesystem::exists(left));
+    EXPECT_TRUE(WriteWholeFile(path, "newer"));
+    EXPECT_FALSE(std::filesystem::exists(left));
+    EXPECT_TRUE(std::filesystem::exists(busy));
+}
+
 TEST_F(Files, WhatIsNoFileOfOursIsNotRead)
 {
     const std::string path = folder + "/rays.dat";

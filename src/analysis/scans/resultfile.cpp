@@ -4,8 +4,9 @@
 #include "platform/paths.h"
 #include "platform/user.h"
 
+#include <unistd.h>
+
 #include <filesystem>
-#include <fstream>
 
 static std::string ResultFolder() { return Paths().userDir + "results"; }
 
@@ -26,9 +27,10 @@ bool BrowseResultFile(User& user, const char* filter, std::string& name)
 bool CanCreateFile(const std::string& path)
 {
     std::error_code error;
-    const std::string beside = TemporaryNameOf(path);
-    if (std::filesystem::is_directory(path, error) || !std::ofstream(beside)) return false;
-    std::filesystem::remove(beside, error);
+    const int file = std::filesystem::is_directory(path, error) ? -1 : OpenTemporary(path);
+    if (file < 0) return false;
+    close(file);
+    std::filesystem::remove(TemporaryNameOf(path), error);
     return true;
 }
 

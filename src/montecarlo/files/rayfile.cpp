@@ -39,8 +39,10 @@ RayFileWriter::RayFileWriter(const std::string& path, const s_RayFileData& given
     // A protected file, and what is no file, are left to the system to refuse.
     std::error_code none;
     if (std::filesystem::is_regular_file(path, none)) target = std::filesystem::canonical(path, none).string();
-    place = !none && std::filesystem::is_regular_file(target, none) && access(target.c_str(), W_OK) == 0 ? TemporaryNameOf(target) : target;
-    file = std::fopen(place.c_str(), "w");
+    const bool replaces = !none && std::filesystem::is_regular_file(target, none) && access(target.c_str(), W_OK) == 0;
+    place = replaces ? TemporaryNameOf(target) : target;
+    const int opened = replaces ? OpenTemporary(target) : -1;
+    file = !replaces ? std::fopen(place.c_str(), "w") : opened < 0 ? nullptr : fdopen(opened, "w");
     if (!file) return;
     std::setvbuf(file, nullptr, _IONBF, 0);    // so that it is known which lines a full disk took
     WriteHead(record);

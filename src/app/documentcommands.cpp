@@ -15,6 +15,7 @@
 #include "ui/commands.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 
 static constexpr char
@@ -119,15 +120,26 @@ bool DocumentCommands::LoadDocument(const std::string& name)
     return true;
 }
 
+static std::optional<DocumentFile> Open(User& user, const std::string& name)
+{
+    std::optional<DocumentFile> file = OpenDocument(name);
+    std::error_code error;
+    const std::uintmax_t size = std::filesystem::file_size(name, error);
+    const bool tooLarge = !error && size / 1000000 >= LargestDocument_MB;
+    if (!file)
+        user.Show(Box::Error,
+                  tooLarge ? Format("The file has more than %d MB,\nwhich no document needs.", LargestDocument_MB)
+                           : "Can't open file!",
+                  name);
+    return file;
+}
+
 // Reads a document or a configuration of any version; false when it was none, then nothing has changed.
 static bool ReadAnyFormat(User& user, const std::string& name, FilePart part, DocumentFile& file)
 {
     const bool document = part == FilePart::Document;
-    const auto opened = OpenDocument(name);
-    if (!opened) {
-        user.Show(Box::Error, "Can't open file!", name);
-        return false;
-    }
+    const auto opened = Open(user, name);
+    if (!opened) return false;
     file = *opened;
     const int major = file.version.GetMajor();
     if (major >= 0 && major < 4) {
@@ -229,10 +241,9 @@ void DocumentCommands::CmAppendBlocks()
 {
     const std::string name = user.OpenName(AppendFilter, Paths().filesDir);
     if (name.empty()) return;
-    const auto file = OpenDocument(name);
-    if (!file)
-        user.Show(Box::Error, "Can't open file!", name);
-    else if (file->version.GetMajor() < 0)
+    const auto file = Open(user, name);
+    if (!file) return;
+    if (file->version.GetMajor() < 0)
         user.Show(Box::Error, name, "This is not Kova's file!");
     else if (IsOldFormat(*file))
         user.Show(Box::Error, "KOVA++ cannot append blocks\nfrom old versions of the code!\nSorry.. ", name);

@@ -304,7 +304,16 @@ void BuildFromTransport(TransportDeck& deck)
     ReleaseGatesOfDeletedBlocks();
 
     Builder builder{deck.skipped};
-    for (const TransportElement& element : deck.elements)
+    int blocks[BlockKindCount] = {};
+    for (const TransportElement& element : deck.elements) {
+        const BLOCK* const before = Blocks().Last();
         if (!builder.Build(element)) deck.skipped.push_back(element.text);
+        const BLOCK& last = *Blocks().Last();
+        if (&last == before || ++blocks[int(last.GetKind())] < MostBlocksPerKind || &element == &deck.elements.back()) continue;
+        deck.skipped.insert(deck.skipped.begin(),
+                            Format("all elements behind number %d of %d: no kind of block may come more than %d times",
+                                   int(&element - deck.elements.data()) + 1, int(deck.elements.size()), MostBlocksPerKind));
+        break;
+    }
     builder.ForgetPoleFace();
 }

@@ -33,6 +33,7 @@ enum class BlockKind {
     RFsepar, RFbuncher, Solenoid, Delay, Fit
 };
 constexpr int BlockKindCount = 18;
+constexpr int MostBlocksPerKind = 999;    // of what files bring
 
 enum class BlockCategory {
     Base = 0,

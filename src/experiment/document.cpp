@@ -26,8 +26,8 @@ namespace {
 
 constexpr const char* VersionMark = "Version ";
 constexpr const char* Banner = "  K O V A ++   ";
+constexpr size_t LargestDocument = LargestDocument_MB * 1000000;
 constexpr const char* EndMark = "; end of file";    // tells a whole file from one cut off
-constexpr int MostBlocksPerKind = 999;
 
 // ---- nuclei
 
@@ -578,7 +578,7 @@ void ReadExperiment(User& user, const DocumentFile& document, const std::vector<
 
 std::optional<DocumentFile> OpenDocument(const std::string& path)
 {
-    std::optional<std::string> text = ReadTextFile(path);
+    std::optional<std::string> text = ReadTextFile(path, LargestDocument);
     if (!text) return std::nullopt;
     DocumentFile file;
     const size_t end = std::min(text->find('\n'), text->size());
@@ -712,5 +712,8 @@ std::string FindUnsavable(Cproj projectile, BEAM emittance, BEAM offset)
 
 std::string WriteDocumentFile(const std::string& path, FilePart part)
 {
-    return WriteWholeFile(path, MakeDocumentText(part)) ? "" : TellWriteFailure(path);
+    const std::string text = MakeDocumentText(part);
+    if (text.size() > LargestDocument)
+        return Format("It would have more than %d MB. Clear the calculated rates before.", LargestDocument_MB);
+    return WriteWholeFile(path, text) ? "" : TellWriteFailure(path);
 }

@@ -23,7 +23,8 @@ struct DocumentFile {
     VersionNumber version;    // -1 when the first line names none
     std::string text;         // the rest
 };
-std::optional<DocumentFile> OpenDocument(const std::string& path);    // nothing: it cannot be read
+std::optional<DocumentFile> OpenDocument(const std::string& path);    // nothing: it cannot be read, or is too large
+constexpr int LargestDocument_MB = 50;
 
 int ReadDocumentFile(User& user, const DocumentFile& file, FilePart part);
 int ReadOldFormatFile(User& user, const DocumentFile& file, FilePart part);    // of the versions 4 and 5

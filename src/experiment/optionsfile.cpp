@@ -8,8 +8,10 @@
 #include "platform/profile.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "platform/websites.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -71,6 +73,16 @@ bool IsChangedElsewhere(const OptionKey& key, const ChangeFlags& changed)
     return std::ranges::any_of(guests, [&](auto& one) { return changed.Test(one.changeBit) && SameText(one.key, key.key); });
 }
 
+// The one that the document names. But a document may come from anybody, without that file, and may name any other: only
+// one in the folder of options is written by itself, and the user's own one takes its place.
+std::string FindCurrentFile()
+{
+    const std::string& folder = Paths().optionsDir;
+    const std::string named = std::filesystem::path(AbsolutePath(Experiment().optionsName, folder)).lexically_normal().string();
+    const std::string inside = std::filesystem::path(folder + "/").lexically_normal().string();
+    return named.starts_with(inside) && LoadOptions(named) ? named : AbsolutePath(Paths().optionsFile, folder);
+}
+
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
@@ -100,9 +112,7 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
     ChangeFlags& changed = ChangedOptions();
     if (which == Sections::Changed && !changed.Any()) return "";
 
-    // A document may have come without its options file, and may name anything; then the user's own one is the current one.
-    std::string path = AbsolutePath(name.empty() ? Experiment().optionsName : name, Paths().optionsDir);
-    if (name.empty() && !LoadOptions(path)) path = AbsolutePath(Paths().optionsFile, Paths().optionsDir);
+    const std::string path = name.empty() ? FindCurrentFile() : AbsolutePath(name, Paths().optionsDir);
     StoredOptions stored = CollectStoredOptions();
     ProfileFile file = ProfileFile::Load(path);
     for (const OptionSection& section : OptionsFileSections()) {
@@ -134,6 +144,8 @@ std::string WriteAppIni()
     for (const OptionSection& section : AppIniSections()) {
         for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
     }
+    for (const auto& [key, address] : KnownSites())
+        if (!*address && !file.Get("Internet", key)) file.Set("Internet", key, "");
     std::string problem = file.Save(AppIniPath()) ? "" : TellWriteFailure(AppIniPath());
 
     // The next start asks the program directory where the user's files are.

@@ -64,10 +64,17 @@ private:
     const char *next, *end;
 };
 
-int Count(const DocumentSection& section, const char* key, int most)
+// A number that makes no sense is told, and all rows that follow it are taken.
+int Count(const DocumentSection& section, const char* key, int most, std::string& problems)
 {
     const DocumentKey* found = section.Find(key);
-    return found ? std::clamp(ReadInteger(found->Text()).value_or(0), 0, most) : 0;
+    if (!found) return 0;
+    const std::string text = found->Text(), fault = FindNumberFault(text, 0, most);
+    if (fault.empty()) return ReadInteger(text).value_or(0);
+    problems += "[" + std::string(section.name) + "] " + key + ": " + fault + "\n";
+    int rows = 0;
+    for (LineReader lines(found->rows); lines.Next();) rows += !Trim(lines.line).empty() && Trim(lines.line)[0] != ';';
+    return std::min(rows, most);
 }
 
 void WriteDifferential(DocumentWriter& writer, const DifCcross& differential, int number)
@@ -88,9 +95,9 @@ void WriteDifferential(DocumentWriter& writer, const DifCcross& differential, in
     }
 }
 
-bool ReadDifferential(const DocumentSection& section, DifCcross& differential)
+bool ReadDifferential(const DocumentSection& section, DifCcross& differential, std::string& problems)
 {
-    const int points = Count(section, "Points", MostPoints);
+    const int points = Count(section, "Points", MostPoints, problems);
     if (points < 2) return false;
     distribution2 values(0, 180, points - 1);
     NumberReader rows(section.Find("Points")->rows);
@@ -177,16 +184,17 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
         UserCrossSections() = {};
         return "";
     }
+    std::string problems;
     const std::pair<const char*, int*> switches[] = {{"AppendOverwrite", &list.AppendOverwrite},
                                                      {"AttachedInside", &list.AttachedInside},
                                                      {"ShowCSinPlot", &list.ShowCSinPlot},
                                                      {"Chi2", &list.Chi2}};
-    for (auto [key, value] : switches) *value = section->Find(key) ? Count(*section, key, 1) : *value;
+    for (auto [key, value] : switches) *value = section->Find(key) ? Count(*section, key, 1, problems) : *value;
 
     std::string name = section->Find("CSfile") ? section->Find("CSfile")->Text() : "NULL";
     std::replace(name.begin(), name.end(), '\\', '/');
     std::string comment;
-    if (const int count = Count(*section, "Comment", 100000); count > 0) {
+    if (const int count = Count(*section, "Comment", 100000, problems); count > 0) {
         LineReader rows(section->Find("Comment")->rows);
         while (rows.number < count && rows.Next()) {
             const std::string line = Trim(rows.line);
@@ -195,8 +203,7 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
     }
     list.SetFileName(name == "NULL" ? "" : name, comment);
 
-    std::string problems;
-    const int entries = Count(*section, "Entries", CSfile::MaxEntries);
+    const int entries = Count(*section, "Entries", CSfile::MaxEntries, problems);
     if (entries > 0) {
         NumberReader rows(section->Find("Entries")->rows);
         for (int i = 0; i < entries; ++i) {
@@ -214,7 +221,7 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
             list.SetEntry(nucleus, value, error, reaction, extra);
             DifCcross read;
             const DocumentSection* source = differential > 0 ? FindSection(sections, SectionName(differential)) : nullptr;
-            if (source && ReadDifferential(*source, read)) list.SetDifEntry(nucleus, reaction, &read);
+            if (source && ReadDifferential(*source, read, problems)) list.SetDifEntry(nucleus, reaction, &read);
         }
     } else if (!list.AttachedInside && !list.GetFileName().empty()) {
         problems += ReadAttachedFile(list);
@@ -254,12 +261,13 @@ void WriteResults(DocumentWriter& writer)
 std::string ReadResults(const std::vector<DocumentSection>& sections)
 {
     const DocumentSection* section = FindSection(sections, "calculations");
-    const int count = section ? Count(*section, "Nuclei", NucleusRegistry::MaxNuclei) : 0;
-    if (count == 0) return "";
+    std::string problems;
+    const int count = section ? Count(*section, "Nuclei", NucleusRegistry::MaxNuclei, problems) : 0;
+    if (count == 0) return problems;
     const int charges = Options().chargeSectionCount;
     const std::string layout = section->Find("Layout") ? section->Find("Layout")->Text() : "";
-    if (layout != LayoutText() || Count(*section, "Sections", 10000) != charges) {
-        return "the calculated rates belong to another line and were left out\n";
+    if (layout != LayoutText() || Count(*section, "Sections", 10000, problems) != charges) {
+        return problems + "the calculated rates belong to another line and were left out\n";
     }
 
     NucleusRegistry& results = CalculatedNuclei();
@@ -284,7 +292,7 @@ std::string ReadResults(const std::vector<DocumentSection>& sections)
                 results.nuclei.push_back(std::move(nucleus));
             }
         }
-        if (!isWhole) return Format("only %d of %d calculated nuclei could be read\n", i, count);
+        if (!isWhole) return problems + Format("only %d of %d calculated nuclei could be read\n", i, count);
     }
-    return "";
+    return problems;
 }

@@ -243,6 +243,12 @@ TEST_F(Documents, NothingOfAnExperimentIsLost)
     EXPECT_EQ(CalculatedNuclei().GetLastIndex(), 7);
     EXPECT_EQ(UserCrossSections().GetEntryType(UserCrossSections().FindEntry(Celement(16, 26), 7)), 2);
     EXPECT_EQ(SettingFragment().GetCharge(1), 15);
+
+    std::string typo = text;
+    typo.replace(typo.find("= 8", typo.find("\nNuclei ")), 3, "= 8O");
+    ASSERT_EQ(Load(typo), 0);
+    EXPECT_NE(user.heard.back().find("[calculations] Nuclei: 8O is not a number"), std::string::npos);
+    EXPECT_EQ(CalculatedNuclei().GetLastIndex(), 7);
 }
 
 TEST_F(Documents, AGateMayOutliveItsBlock)
@@ -406,6 +412,9 @@ TEST_F(Documents, AFailedSaveLeavesTheOldFile)
 
     const std::optional<DocumentFile> file = OpenDocument(path);
     ASSERT_TRUE(file);
+    std::filesystem::permissions(path, std::filesystem::perms::owner_all);
+    std::filesystem::resize_file(path, 60000000);
+    EXPECT_FALSE(OpenDocument(path)) << "longer than a document can be";
     EXPECT_EQ(file->version.ToInt(), 1000006);
     EXPECT_EQ(ReadDocumentFile(user, *file, FilePart::Document), 0);
     EXPECT_FALSE(OpenDocument(folder + "/files/none.kpp"));

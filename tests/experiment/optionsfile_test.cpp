@@ -145,6 +145,19 @@ TEST_F(OptionsFile, OnlyChangedSectionsAreWritten)
     EXPECT_EQ(ReadProfileInt("Scheme", "Width", 0, path), 9);
     EXPECT_FALSE(ChangedOptions().Any());
 
+    // A document that somebody else has made names a file of options anywhere.
+    const std::string others = folder + "/others.kopt", own = folder + "/options/" + Paths().optionsFile;
+    for (const std::string& file : {others, own}) WriteWholeFile(file, "[Momentum]\nSigma0=70\n");
+    for (const std::string& name : {others, std::string("../others.kopt")}) {
+        Experiment().optionsName = name;
+        Options().Sigma0 += 1;
+        MarkChanged(7);
+        EXPECT_EQ(WriteOptionsFile(), "");
+        EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, others), 70);
+        EXPECT_EQ(ReadProfileInt("Momentum", "Sigma0", 0, own), Options().Sigma0);
+    }
+    Experiment().optionsName = "my.kopt";
+
     std::filesystem::create_directory(TemporaryNameOf(path));
     MarkChanged(12);
     EXPECT_NE(WriteOptionsFile(), "");

@@ -37,8 +37,11 @@ StartMode GetStartMode(const std::string& file)
 
 TApp::TApp()
 {
-    if (SetupUserDirectory() < 0)
-        Leave(-101, "It is impossible to create\n%profile%\\KOVA directory!\nContact to KOVA++'s authors", "Error!");
+    if (std::string problem; SetupUserDirectory(&problem) < 0)
+        desktop.Show(Box::Error,
+                     "It is impossible to create the directory of your files!\n" + problem
+                         + "\n\nKOVA++ works with the files that came with it.\nSave your documents elsewhere.",
+                     "Error!");
     // The files may be those that are read next.
     if (Paths().newVersionInstalled) AskUpdatePackageFiles(desktop);
     Paths().newVersionInstalled = false;

@@ -2,6 +2,7 @@
 
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 
@@ -55,11 +56,16 @@ int CopyFile(const std::string& name, CopyMode mode, std::string& problem)
     return content ? 1 : 0;
 }
 
+// False, and errno, when nothing can be written there.
 bool MakeDirectory(const std::string& path)
 {
     std::error_code error;
     fs::create_directories(path, error);
-    return fs::is_directory(path, error) && access(path.c_str(), W_OK) == 0;
+    if (error) {
+        errno = error.value();
+        return false;
+    }
+    return access(path.c_str(), W_OK) == 0;
 }
 
 }  // namespace
@@ -109,7 +115,7 @@ std::string GetMyDocumentsDir()
     return fs::is_directory(documents, error) ? documents : home;
 }
 
-int SetupUserDirectory()
+int SetupUserDirectory(std::string* problem)
 {
     PathTable& paths = Paths();
     const std::string programDir = GetProgramDir();
@@ -127,11 +133,12 @@ int SetupUserDirectory()
         return 0;
     }
 
-    const std::string documents = GetMyDocumentsDir();
-    if (documents.empty() || !MakeDirectory(documents + "/KOVA")) {
+    const std::string documents = GetMyDocumentsDir(), own = documents + "/KOVA";
+    if (documents.empty() || !MakeDirectory(own)) {
+        if (problem) *problem = documents.empty() ? "There is no home directory" : TellWriteFailure(own);
         return -1;
     }
-    SetDirectories(paths, programDir, documents + "/KOVA/");
+    SetDirectories(paths, programDir, own + "/");
 
     const std::string settings = paths.userDir + SettingsFile;
     paths.settingsFileMissing = access(settings.c_str(), R_OK) != 0;

@@ -83,7 +83,9 @@ TEST_F(UserDirectory, StartUp)
     EXPECT_TRUE(Paths().newVersionInstalled);
 
     setenv("HOME", "/proc/none", 1);
-    EXPECT_EQ(SetupUserDirectory(), -1);
+    std::string problem;
+    EXPECT_EQ(SetupUserDirectory(&problem), -1);
+    EXPECT_EQ(problem.find("Cannot write /proc/none/KOVA: "), 0u) << problem;
     setenv("HOME", "", 1);
     EXPECT_EQ(SetupUserDirectory(), -1);
     EXPECT_EQ(Paths().userDir, Paths().programDir);

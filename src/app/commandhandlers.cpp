@@ -251,13 +251,13 @@ void TMainWindow::BindPrograms()
         {26240, "BeamListZARL", "users/beams.html"},
         {26241, "BeamListEurope", "chart-ecos/"},
         {26242, "BeamListRIKEN", "RIBF/accelerator/tecinfo.html#SRC"}};
-    for (auto& [id, key, page] : links) commands.On(id, [=, this] { user.OpenPage(LinkAddress(key, page)); });
+    for (auto& [id, key, page] : links) commands.On(id, [=, this] { OpenSite(user, key, page); });
     commands.On(19061, [this] {
         const Creglage& nucleus = CurrentNucleus();
         const QString symbol = QString::fromStdString(nucleus.GetSymbol()).trimmed();
         const QString page = QString("%1-%2/%3-%4-%5.pdf").arg(nucleus.GetZ(), 2, 10, QChar('0')).arg(symbol.toLower())
                                  .arg(nucleus.GetZ()).arg(symbol).arg(nucleus.GetA());
-        user.OpenPage(LinkAddress("IsotopeDiscovery", page.toStdString()));
+        OpenSite(user, "IsotopeDiscovery", page.toStdString());
     });
     commands.On(14220, [this] { TAboutDlg(Here()).exec(); });
 }

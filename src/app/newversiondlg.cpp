@@ -6,6 +6,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "ui/icons.h"
+#include "windows/webpages.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -80,8 +81,8 @@ TNewVersionDlg::TNewVersionDlg(Host host, Opening opening)
     });
     On(MakeDefault, [] { MarkChanged(10); });
     On(CheckNow, &TNewVersionDlg::QueryServer);
-    On(GetCode, [this, &paths] { user.OpenPage(paths.DownloadSite[0]); });
-    On(ShowChanges, [this, &paths] { user.OpenPage(PageAddress(paths.VersionServer[0], "changes.html")); });
+    On(GetCode, [this, &paths] { OpenPageOrTell(user, paths.DownloadSite[0], "DownloadSite0"); });
+    On(ShowChanges, [this, &paths] { OpenPageOrTell(user, PageAddress(paths.VersionServer[0], "changes.html"), "VersionServer0"); });
     if (opening == ByCalendar) QTimer::singleShot(2000, this, &TNewVersionDlg::QueryServer);
 }
 

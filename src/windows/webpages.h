@@ -5,11 +5,9 @@
 class Celement;
 class User;
 
-// Pages of outside services. Another site can be set in the section "Internet" of the settings of the program. Where none
-// is known, User::OpenPage says so.
-
-// Address of a page: the site of the key with the page behind it, "" without a site.
-std::string LinkAddress(const std::string& key, const std::string& page);
+// Opens a page of one of the KnownSites(). Without an address the user is told which key of the settings he has to fill.
+void OpenSite(User& user, const std::string& key, const std::string& page);
+void OpenPageOrTell(User& user, const std::string& address, const std::string& key);
 
 void OpenElementDataPageZ(User& user, const Celement& nucleus);     // all isotopes of the element
 void OpenNuclideDataPageZN(User& user, const Celement& nucleus);    // a chart of nuclides, centred on it

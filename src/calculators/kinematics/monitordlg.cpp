@@ -147,7 +147,7 @@ void TMonitorDlg::BindControls()
     On(KinematicsPlots, &TMonitorDlg::CmKinematicsPlots);
     On(RutherfordPlot, &TMonitorDlg::CmRutherfordPlot);
     On(FragmentPlot, &TMonitorDlg::CmFragmentPlot);
-    On(ThreeBody, [this] { user.OpenPage(LinkAddress("ThreeBodyKinematics", "")); });
+    On(ThreeBody, [this] { OpenSite(user, "ThreeBodyKinematics", ""); });
     On(Help, [this] { user.OpenPage(ManualPage("4_17/kova_4_17.html")); });
     On(MottHelp, [this] { user.OpenPage(ManualPage("paper/2006_june_utilities.pdf#page=12")); });
     On(OptimumQHelp, [this] { user.OpenPage(ManualPage("9_10/9_10_279_Qoptim.pdf")); });

@@ -59,7 +59,7 @@ TIonisationCalculDlg::TIonisationCalculDlg(Host host)
     NoDefaultButton(this);
     Tint(this, {210, 220, 235}, {85, 0, 0});
     TintList(list, {220, 230, 249}, {50, 0, 100});
-    On(Link, [this] { user.OpenPage(LinkAddress("AtomicSpectra", "PhysRefData/ASD/ionEnergy.html")); });
+    On(Link, [this] { OpenSite(user, "AtomicSpectra", "PhysRefData/ASD/ionEnergy.html"); });
     On(List, [this] { if (Chosen(List) >= 0) SetCharge(Chosen(List)); });
     ShowNucleus();
 }

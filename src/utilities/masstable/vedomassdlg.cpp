@@ -34,7 +34,7 @@ T_VEDOmassDlg::T_VEDOmassDlg(Host host)
              {Group("Note", {{Note}})}});
     SetText(Ok, "Convert");
     Tint(this, {195, 198, 198}, {50, 0, 50});
-    On(Link, [this] { user.OpenPage(LinkAddress("MassTables", "")); });
+    On(Link, [this] { OpenSite(user, "MassTables", ""); });
     Store([this] { Convert(); });
 
     Refresh();

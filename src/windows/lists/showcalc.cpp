@@ -64,7 +64,7 @@ void TShowCalc::AddButtons(const Celement& nucleus, const Creglage* analysed)
     if (const int place = FindInNuclideList(nucleus); place >= 0)
         AddButton(IsomerPicture, "Isomer (GANIL)", [=, this] {
             const std::string name = LowerCase(Trim(nucleus.GetName()));
-            user.OpenPage(LinkAddress("HomePage", Format("Vardel/chart/chart%d/%s.gif", IsomerFlags()[place].number, name.c_str())));
+            OpenSite(user, "HomePage", Format("Vardel/chart/chart%d/%s.gif", IsomerFlags()[place].number, name.c_str()));
         });
     if (FindIsomerRecord(nucleus) > 0) AddCommand(IsomerDatabase, "Isomer (KOVA)", nucleus, 29910);
     if (GetDiscoveryCode(nucleus) >= 1) AddCommand(Discovery, "Discovery", nucleus, 19061);

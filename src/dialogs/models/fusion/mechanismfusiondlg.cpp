@@ -110,7 +110,7 @@ QList<Row> TMechanismFusionDlg::ButtonRows()
         return button;
     };
     const auto site = [this](int id, const char* text, const char* key) {
-        return ActionButton(id, text, "web", [=, this] { user.OpenPage(LinkAddress(key, "")); });
+        return ActionButton(id, text, "web", [=, this] { OpenSite(user, key, ""); });
     };
     QLayout* const windows = Beside({command(ReactionCharacteristics, "General reaction characteristics", 19005),
                                      command(FusionInformation, "Fusion information window", 18751)});

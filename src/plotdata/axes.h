@@ -67,6 +67,10 @@ public:
     std::string title;
     std::optional<AxisCalibration> calibration;
     bool showChannels = false;    // the numbers are channels of the calibration
+    const Calibration* GetChannels() const    // null: the numbers are the values
+    {
+        return showChannels && calibration ? &calibration->calibration : nullptr;
+    }
 
 private:
     friend struct PlotAxes;

@@ -20,6 +20,7 @@ public:
     double GetInverseOffset() const { return inverseOffset; }
     const std::string& GetName() const { return name; }
     double ToChannel(double value) const { return inverseSlope * value + inverseOffset; }
+    double ToValue(double channel) const { return slope * channel + offset; }
 
 private:
     bool direct = true;

@@ -28,6 +28,12 @@ void Contour::SwapAxes()
     std::swap(statistics.widthX, statistics.widthY);
 }
 
+void Contour::MovePoints(const std::function<cPoint(cPoint)>& move)
+{
+    for (cPoint& point : points) point = move(point);
+    statistics = {};
+}
+
 // Counts the edges that pass below the point. An edge owns its left end and not its right one, so a corner on the
 // vertical line counts once where the boundary goes on, and twice or never where it turns back.
 bool Contour::IsInside(double x, double y) const

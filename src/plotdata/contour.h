@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -27,6 +28,7 @@ public:
     int GetCount() const { return static_cast<int>(points.size()); }
     const std::vector<cPoint>& GetPoints() const { return points; }
     void SwapAxes();
+    void MovePoints(const std::function<cPoint(cPoint)>& move);
 
     // The boundary is inside. An open gate counts as closed.
     bool IsInside(double x, double y) const;
@@ -36,6 +38,7 @@ public:
     static std::optional<Contour> Read(const std::string& path, std::string* comment = nullptr);
     bool Write(const std::string& path, const std::optional<std::string>& comment = {});
     const std::string& GetName() const { return name; }    // "" while it is in no file
+    void SetName(std::string file) { name = std::move(file); }
 
     bool closed = false;
     ContourStatistics statistics;    // TMyPlot::ComputeContourStats fills them

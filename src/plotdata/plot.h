@@ -73,7 +73,7 @@ public:
 
     void ScaleYMax(double factor);    // of the home view
     void SwapAxes();                  // content, gate and markers go along
-    void ToggleLogScale();            // the y axis of curves, the colours of a map
+    void ToggleLogScale();            // the y axis of curves and rays, the colours of a map
     void ToggleColour();
     void ComputeContourStats();       // of a closed gate; the window does it when it opens
 

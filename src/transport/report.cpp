@@ -395,7 +395,7 @@ void PrintEllipseTables(std::string& report, Progress& progress)
         const bool counts = block && block->IsEnabled() && block->IsMaterialBlock() && block != &Blocks().Stripper();
         return counts ? block : nullptr;
     };
-    BLOCK* const start = detector(plots.tofStart);
+    BLOCK* const start = plots.acquisitionStart == 1 ? &Blocks().Target() : detector(plots.tofStart);
     BLOCK* const stop = detector(plots.tofStop);
     if (!start || !stop) {
         report += "\n  Start of TOF  or   Stop of TOF  is not defined!!!!";

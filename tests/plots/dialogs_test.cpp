@@ -5,6 +5,7 @@
 #include "experiment/windowsettings.h"
 #include "plots/dialogs/channelcalibrationdlg.h"
 #include "plots/dialogs/chartdlgs.h"
+#include "plots/dialogs/contourdlg.h"
 #include "plots/dialogs/matrixenvelopedlg.h"
 #include "plots/dialogs/methodsdlg.h"
 #include "plots/dialogs/nidlg.h"
@@ -12,6 +13,7 @@
 #include "plots/dialogs/plotcalibrationchoicedlg.h"
 #include "plots/dialogs/scaledlgs.h"
 #include "studies/panes/axiscalibration.h"
+#include "windows/commentsdlg.h"
 
 using PlotDialogs = PlotWindow;
 
@@ -133,8 +135,40 @@ TEST_F(PlotDialogs, ACalibrationFromTwoPointsReachesTheDetector)
     EXPECT_EQ(detector->calibrEnergy.GetMode(), 0);
     EXPECT_TRUE(Experiment().isModified);
 
+    // A new offset leaves the slope all its digits.
+    axes.y.calibration->calibration.SetDirect(0.123456789, 3);
+    NextDialog<TChannelCalibrationDlg>([&](TChannelCalibrationDlg& channels) {
+        Type(channels, channels.Offset, "4");
+        Press(channels, Dialog::Ok);
+    });
+    TPlotCalibrationChoiceDlg second(Here(), axes, [] {});
+    Press(second, second.YCalibration);
+    Press(second, second.Apply);
+    EXPECT_EQ(detector->calibrEnergy.GetSlope(), 0.123456789);
+
     DeleteBlock(detector);
     StoreAxisCalibration(*axes.y.calibration);    // the plot outlives it
+}
+
+// As the acquisition has them.
+TEST_F(PlotDialogs, GatesAreSavedInTheNumbersOfTheAxes)
+{
+    Plot plot = ExampleSpectrum();
+    TMyPlot& pane = plot.panes.front();
+    Calibration energy;
+    energy.SetDirect(0.5, 10);    // MeV
+    pane.axes.x.calibration = AxisCalibration{energy};
+    pane.axes.x.showChannels = true;
+    pane.gate = Contour::Rectangle(20, 5, 60, 50);
+    const std::string path = folder + "/mine.contour";
+    NextDialog<TCommentsDlg>([](TCommentsDlg& comment) { Press(comment, Dialog::Ok); });
+    TPlotContourDlg dialog(Here(), plot, [] {});
+    user.names = {path, path};
+    Press(dialog, dialog.Save);
+    EXPECT_EQ(Contour::Read(path)->GetPoints(), Contour::Rectangle(20, 5, 100, 50).GetPoints());
+    Press(dialog, dialog.Load);
+    EXPECT_EQ(pane.gate->GetPoints(), Contour::Rectangle(20, 5, 60, 50).GetPoints());
+    EXPECT_GT(pane.gate->statistics.sum, 0);
 }
 
 TEST_F(PlotDialogs, PlotOptions)

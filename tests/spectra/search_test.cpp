@@ -139,6 +139,9 @@ TEST_F(PeakSearch, PlotsShowPeaksWhereTheSpectrumHasThem)
     const CountGrid grid = std::get<CountGrid>(MakeSpectrumPlot(spectrum, "a.root", {}).panes[0].content);
     EXPECT_EQ(grid.GetContent(grid.FindColumn(map.peaks[0].x), grid.FindRow(map.peaks[0].y)),
               std::ranges::max(spectrum.counts));
+    ColourScale linear = grid.colours;
+    linear.ToggleLog();
+    EXPECT_NEAR(linear.GetLevels(CountGrid::SpectrumLevels).back() / std::ranges::max(spectrum.counts), 1, 0.1);
 
     map.peaks[0].label = "42S, bare", map.peaks[0].enabled = false;
     const PeakMap saved = ReadPeakList(WritePeakList(map) + "\nrubbish", problem);

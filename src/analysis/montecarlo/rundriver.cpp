@@ -131,12 +131,16 @@ TGraph* StartTransmissionRun(Host host, MonteCarloRequest request, TGraph* addTo
     TGraph* graph = addTo;
     if (graph && graph->GetPlot().kind == run.GetKind()) {
         graph->GetRun().SetSource(std::move(source));
+        if (run.GetKind() == PlotKind::MonteCarloTransmission) {    // the title names the first nucleus alone
+            std::get<CountGrid>(graph->GetPlot().panes.front().content).identification = true;
+            graph->ShowIdentButton(true);
+        }
         graph->showMaximized();
         graph->raise();
     } else {
         Plot plot = MakeTransmissionPlot(request, run);
         graph = ShowPlot(host, std::move(plot), std::move(source));
-        if (request.source == IsotopeSource::OneFragment) graph->RemoveIdentButton();
+        if (request.source == IsotopeSource::OneFragment) graph->ShowIdentButton(false);
     }
     if (request.writesRayFile) ShowFileProgress(*graph, run);
     graph->On(TGraph::MonteCarloStatistics, [=, &run] {

@@ -39,6 +39,7 @@ static const char* FindAxisFault(const TransPlot_component& x, const TransPlot_c
             return IsTakenInside(c.quantity) && !c.block->IsMaterialBlock() && !c.block->IsGasFilledSeparator();
         }))
         return "Energy loss, Range,\nEnergy Deposition\noptions should apply\nonly for MATERIAL blocks!\n";
+    if (atStripper(Envelope)) return "Sorry!\nThe envelope begins behind the stripper.\nChoose a later block!";
     if (atStripper(Range)) return "Sorry!\nNo range plot for \ntarget or stripper!";
     if (atStripper(Deposition)) return "Sorry!\nNo Energy deposition plot\nfor target or stripper!";
     return nullptr;

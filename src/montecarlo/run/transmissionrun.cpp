@@ -164,6 +164,7 @@ void TransmissionRun::Restart()
     for (LossCounters& counters : ownCounters) counters.Reset();
     ShowCounters();
     raysInGrid.reset();
+    earlierLabels.emplace();
 }
 
 bool TransmissionRun::OpenRayFile()
@@ -284,9 +285,10 @@ void TransmissionRun::AddEnvelope(const MC_TransPlot& record, bool arrived, Coun
         if (const int across = cells.FindAcross(path[k]); across >= 0 && HasValue(path[k])) ++cells.At(int(k), across);
 }
 
-void TransmissionRun::PlaceLabels(CountGrid& grid) const
+void TransmissionRun::PlaceLabels(CountGrid& grid)
 {
-    grid.labels.clear();
+    if (!earlierLabels) earlierLabels = grid.labels;
+    grid.labels = *earlierLabels;
     for (const Nucleus& nucleus : nuclei) {
         if (nucleus.accepted <= 5 || nucleus.label.empty()) continue;
         const double x = nucleus.sumX / double(nucleus.accepted), y = nucleus.sumY / double(nucleus.accepted);

@@ -59,7 +59,7 @@ private:
     bool IncludeNextRay(MC_TransPlot& record, std::array<ValueRange, 2>& ranges);
     void AddDeposits(MC_TransPlot& record, CountGrid& grid) const;
     void AddEnvelope(const MC_TransPlot& record, bool arrived, CountGrid& grid);
-    void PlaceLabels(CountGrid& grid) const;
+    void PlaceLabels(CountGrid& grid);
     bool OpenRayFile();
 
     User& user;
@@ -82,6 +82,7 @@ private:
     std::vector<LossCounters> ownCounters;    // while other runs use those of the blocks
     std::optional<RayEnvelope> envelope;
     std::optional<double> raysInGrid;         // of a deposition, an earlier run in the same plot included
+    std::optional<std::vector<GridLabel>> earlierLabels;    // of such a run
 
     std::optional<s_RayFileData> fileSettings;
     std::optional<RayFileWriter> file;

@@ -30,7 +30,7 @@ void CountGrid::Reset(int columnCount, ValueRange x, int rowCount, ValueRange y)
 
 std::vector<double> CountGrid::GetLevels() const
 {
-    constexpr int count = 15;
+    constexpr int count = SpectrumLevels;
     if (holds == Holds::Density) return colours.GetLevels();
     if (holds == Holds::Spectrum) return colours.GetLevels(count);
     double largest = 0;

@@ -34,10 +34,11 @@ struct RateLine {
 class CountGrid {
 public:
     enum class Holds {
-        Spectrum,    // 15 levels of the colour scale; the sum in the window is shown
+        Spectrum,    // SpectrumLevels of the colour scale; the sum in the window is shown
         Events,      // 15 whole-number levels that follow the largest count
         Density      // per unit of x and of y, on the 17 levels of the colour scale: see FitColourScale
     };
+    static constexpr int SpectrumLevels = 15;
     CountGrid() = default;
     // The ranges are the outer edges of the first and the last bins.
     CountGrid(Holds holds, int columns, ValueRange x, int rows, ValueRange y) : holds(holds) { Reset(columns, x, rows, y); }
@@ -76,7 +77,7 @@ public:
     void FitColourScale();    // to the contents of a density
 
     void ToggleColour() { colours.colour = !colours.colour; }
-    void ToggleLogScale(PlotAxes&) { if (holds != Holds::Events) colours.ToggleLog(); }
+    void ToggleLogScale(PlotAxes& axes) { holds == Holds::Events ? axes.ToggleYLog() : colours.ToggleLog(); }
     void SwapAxes();    // bins, labels, peaks and legend go along
 
     Holds holds = Holds::Events;

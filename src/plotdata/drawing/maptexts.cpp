@@ -124,7 +124,7 @@ static std::vector<RateLine> ReadPeaks(const PeakMap& map, const PlotAxes& axes,
     if (map.found) return lines;
     lines.push_back({"Channels:", Blue, 1});
     const auto channel = [](const char* name, const PlotAxis& axis, double value) {
-        return RateLine{axis.calibration ? name + Tidy("%.4g", axis.calibration->calibration.ToChannel(value)) : "",
+        return RateLine{axis.calibration ? name + Format("%.0f", axis.calibration->calibration.ToChannel(value) + 0.) : "",
                         Black, 1};
     };
     lines.push_back(channel("X=", axes.x, x));
@@ -156,6 +156,12 @@ std::vector<RateLine> MakeReadout(const TMyPlot& pane, double x, double y)
 
 // ---------------------------------------------------------------- boxes
 
+// Counts are whole numbers, those of weighted rays need not be.
+static std::string WriteCount(const char* format, double count)
+{
+    return Format(count == std::floor(count) && count < 1e15 ? "%.0f" : format, count);
+}
+
 std::vector<RateLine> MakeContourLines(const TMyPlot& pane)
 {
     if (!pane.gate || !pane.gate->closed) return {};
@@ -163,8 +169,8 @@ std::vector<RateLine> MakeContourLines(const TMyPlot& pane)
     const auto* grid = std::get_if<CountGrid>(&pane.content);
     const bool density = grid && grid->holds == CountGrid::Holds::Density;
     return {{"Contour"},
-            {density ? Format("Area  %.3g", s.area) : Format("Sum   %.3g", s.sum), Blue},
-            {Format("Max  %8g", s.maximum), Blue},
+            {density ? Format("Area  %.3g", s.area) : "Sum   " + WriteCount("%.3g", s.sum), Blue},
+            {Format("Max  %8s", WriteCount("%g", s.maximum).c_str()), Blue},
             {Format("<X> %8g", s.meanX), Blue},
             {Format("<Y> %8g", s.meanY), Blue},
             {Format(" dX  %9g", s.widthX), Blue},

@@ -12,14 +12,9 @@ std::string FormatWithin(double value, double tolerance, int digits)
     }
 }
 
-static const Calibration* ChannelsOf(const PlotAxis& axis)
-{
-    return axis.showChannels && axis.calibration ? &axis.calibration->calibration : nullptr;
-}
-
 static std::string WriteNumber(const PlotAxis& axis, double value, double step)
 {
-    if (const Calibration* channels = ChannelsOf(axis)) {
+    if (const Calibration* channels = axis.GetChannels()) {
         value = channels->ToChannel(value);
         step *= std::abs(channels->GetInverseSlope());
     }
@@ -56,7 +51,7 @@ std::vector<Tick> MakeTicks(const PlotAxis& axis, Direction direction, bool whol
     const double first = std::log10(axis.GetLow()), last = std::log10(axis.GetHigh());
     const int decades = static_cast<int>(std::floor(last + 1e-9) - std::ceil(first - 1e-9)) + 1;
     const int stride = decades > 40 ? decades / 20 : 1;
-    const bool channels = ChannelsOf(axis);
+    const bool channels = axis.GetChannels();
     std::vector<Tick> ticks;
     for (int power = static_cast<int>(std::floor(first)); power <= last + 1e-9; ++power)
         for (int k = 1; k <= (decades > 25 ? 1 : 9) && power % stride == 0; ++k) {

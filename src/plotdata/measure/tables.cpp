@@ -129,6 +129,13 @@ template <class Bins> static std::string WriteContent(const Bins& bins, const TM
     return text;
 }
 
+// "132Sn$AL$", raised on the screen, is "132Sn AL".
+static std::string WriteIon(std::string label)
+{
+    if (const size_t tag = label.find('$'); tag > 0 && tag < label.size()) label[tag] = ' ';
+    return StripDollarSigns(label);
+}
+
 static std::string WriteContent(const PeakMap& map, const TMyPlot& pane, const Plot& plot)
 {
     std::string text = WriteComments(plot) + "N\t ion\t";
@@ -137,7 +144,7 @@ static std::string WriteContent(const PeakMap& map, const TMyPlot& pane, const P
     text += "Value (pps)\n";
     for (int number = 0; const MapPeak& peak : map.peaks)
         if (++number; peak.enabled && peak.HasPlace())
-            AppendFormat(text, "%d\t%s\t%12.5g\t%12.5g\t%12.5g\t%12.5g\t%11.4g\n", number, peak.label.c_str(), peak.x,
+            AppendFormat(text, "%d\t%s\t%12.5g\t%12.5g\t%12.5g\t%12.5g\t%11.4g\n", number, WriteIon(peak.label).c_str(), peak.x,
                          peak.sigmaX, peak.y, peak.sigmaY, peak.value);
     return text;
 }
@@ -145,7 +152,8 @@ static std::string WriteContent(const PeakMap& map, const TMyPlot& pane, const P
 std::string WriteTable(const Plot& plot, int index)
 {
     const TMyPlot& pane = plot.panes[index];
-    return std::visit([&](const auto& content) { return WriteContent(content, pane, plot); }, pane.content);
+    return StripDollarSigns(
+        std::visit([&](const auto& content) { return WriteContent(content, pane, plot); }, pane.content));
 }
 
 std::string WritePeakList(const PeakMap& map)

@@ -25,14 +25,16 @@ TChannelCalibrationDlg::TChannelCalibrationDlg(Host host, Calibration& calibrati
     ApplyMode();
 
     for (int id : {Direct, Inverse}) On(id, &TChannelCalibrationDlg::ApplyMode);
+    // The number beside the typed one keeps the digits that its cell does not show.
     for (int id : {Slope, Offset})
-        On(id, [this] {
-            edited.SetDirect(Number(Slope), Number(Offset));
+        On(id, [=, this] {
+            edited.SetDirect(id == Slope ? Number(id) : edited.GetSlope(), id == Offset ? Number(id) : edited.GetOffset());
             ShowInverse();
         });
     for (int id : {InverseSlope, InverseOffset})
-        On(id, [this] {
-            edited.SetInverse(Number(InverseSlope), Number(InverseOffset));
+        On(id, [=, this] {
+            edited.SetInverse(id == InverseSlope ? Number(id) : edited.GetInverseSlope(),
+                              id == InverseOffset ? Number(id) : edited.GetInverseOffset());
             ShowDirect();
         });
     On(Name, [this] {

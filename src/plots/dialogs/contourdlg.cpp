@@ -34,6 +34,19 @@ TPlotContourDlg::TPlotContourDlg(Host host, Plot& plot, std::function<void()> re
     UpdateStatus();
 }
 
+// Files and lists hold the numbers of the axes: channels, where these show them, as the acquisition does.
+static cPoint ToNumbers(const PlotAxes& axes, cPoint point)
+{
+    const Calibration *const x = axes.x.GetChannels(), *const y = axes.y.GetChannels();
+    return {x ? x->ToChannel(point.x) : point.x, y ? y->ToChannel(point.y) : point.y};
+}
+
+static cPoint FromNumbers(const PlotAxes& axes, cPoint point)
+{
+    const Calibration *const x = axes.x.GetChannels(), *const y = axes.y.GetChannels();
+    return {x ? x->ToValue(point.x) : point.x, y ? y->ToValue(point.y) : point.y};
+}
+
 static std::string NameLine(const Contour& gate) { return "File:  \"" + gate.GetName() + '"'; }
 
 void TPlotContourDlg::UpdateStatus()
@@ -67,6 +80,7 @@ void TPlotContourDlg::CmLoad()
     std::string text = " ";
     std::optional<Contour> gate = Contour::Read(path, &text);
     if (!gate) return void(user.Show(Box::Error, "error: open file", ExtractFileName(path, true)));
+    gate->MovePoints([this](cPoint point) { return FromNumbers(pane.axes, point); });
     pane.gate = std::move(gate);
     pane.ComputeContourStats();
     comment = text;
@@ -79,7 +93,10 @@ void TPlotContourDlg::CmSave()
     if (path.empty()) return;
     BuildHeader();
     if (!TCommentsDlg(Here(), comment, TCommentsDlg::LongText).exec()) return;
-    if (!pane.gate->Write(path, comment)) user.Show(Box::Error, "error: open file", ExtractFileName(path, true));
+    Contour written = *pane.gate;
+    written.MovePoints([this](cPoint point) { return ToNumbers(pane.axes, point); });
+    if (written.Write(path, comment)) pane.gate->SetName(written.GetName());
+    else user.Show(Box::Error, "error: open file", ExtractFileName(path, true));
     UpdateStatus();
 }
 
@@ -94,6 +111,8 @@ void TPlotContourDlg::CmView()
     }
     for (LineReader lines(comment); lines.Next();) list->AddLine(lines.line);
     list->AddLine(rule);
-    for (int number = 0; const auto& [x, y] : pane.gate->GetPoints())
+    for (int number = 0; const cPoint& point : pane.gate->GetPoints()) {
+        const auto [x, y] = ToNumbers(pane.axes, point);
         list->AddLine(Format("%-2d:  %-10.5g %-10.5g", ++number, x, y));
+    }
 }

@@ -182,7 +182,9 @@ QLayout* TOplotDlg::ResolutionRows()
 
 void TOplotDlg::FollowChoices()
 {
-    for (int id : {TofShift, RfDivider}) Enable(id, Chosen(AcquisitionStart) != 0);
+    const bool byRf = Chosen(AcquisitionStart) != 0;
+    for (int id : {TofShift, RfDivider}) Enable(id, byRf);
+    Enable(TofStart, !byRf);    // the flight begins in the target
     SetReadOnly(DefectPercent, !IsChecked(DefectInPercent));
     SetReadOnly(DefectMicron, IsChecked(DefectInPercent));
     Show(EnergyPercent, IsChecked(EnergyInPercent));

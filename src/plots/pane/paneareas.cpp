@@ -200,8 +200,7 @@ static void LayOutLegend(PaneLayout& layout, const CurveSet& set)
 void LayOutPane(PaneLayout& layout, const TMyPlot& pane, QRectF area, double leftMargin, PaneRole role)
 {
     const double titleHeight = LineHeight(layout.titleFont), numberHeight = LineHeight(layout.numberFont);
-    const auto inChannels = [](const PlotAxis& axis) { return axis.showChannels && axis.calibration; };
-    const double top = numberHeight / 2 + (inChannels(pane.axes.y) ? titleHeight : 0);
+    const double top = numberHeight / 2 + (pane.axes.y.GetChannels() ? titleHeight : 0);
     QRectF frame =
         area.adjusted(std::min(leftMargin, area.width() / 2), top, 0, -numberHeight - titleHeight - 2 * Padding);
     if (frame.width() < 20 || frame.height() < 8) return;
@@ -218,11 +217,11 @@ void LayOutPane(PaneLayout& layout, const TMyPlot& pane, QRectF area, double lef
     layout.yTitle = QRectF(area.left() + 1, frame.top(), titleHeight, frame.height());
     layout.xTitle = QRectF(frame.left(), frame.bottom() + numberHeight + Padding + 1, frame.width(), titleHeight);
     const double channels = std::min(TextWidth("Channels", layout.titleFont), frame.width() / 4);
-    if (inChannels(pane.axes.x)) {
+    if (pane.axes.x.GetChannels()) {
         layout.xChannels = layout.xTitle.adjusted(frame.width() - channels, 0, 0, 0);
         layout.xTitle.adjust(channels + Padding, 0, -channels - Padding, 0);
     }
-    if (inChannels(pane.axes.y)) layout.yChannels = QRectF(area.left() + 1, area.top(), channels, titleHeight);
+    if (pane.axes.y.GetChannels()) layout.yChannels = QRectF(area.left() + 1, area.top(), channels, titleHeight);
     LayOutNumbers(layout, pane.axes, side > 0 ? frame.adjusted(0, 0, side, 0) : area);
 
     if (!role.alone && layout.medium == Medium::Screen && frame.width() > 40 && frame.height() > 20)

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr char Limit[] = "0-9.-", Size[] = "0-9.";
+constexpr char Bound[] = "0-9.-", Size[] = "0-9.";
 constexpr int HelpContext = 16001;
 
 bool IsSameFile(const std::string& a, const std::string& b)
@@ -129,7 +129,7 @@ QWidget* TBiDlg::SettingGroups()
 {
     const PeakSearchSettings& s = settings;
     const auto windowRow = [this](const char* axis, int first, const SearchWindow& window) {
-        return Row{axis, SettingCell(first, Limit, window.min), SettingCell(first + 1, Limit, window.max),
+        return Row{axis, SettingCell(first, Bound, window.min), SettingCell(first + 1, Bound, window.max),
                    SettingCell(first + 2, Size, window.sigma), "units of the axis"};
     };
     return Group("Search", {
@@ -230,7 +230,6 @@ void TBiDlg::Tell(Box box, const std::string& text)
 void TBiDlg::done(int result)
 {
     if (!settings.Write()) Tell(Box::Error, TellWriteFailure(PeakSearchSettings::GetPath()));
-    HandOver(GetModelessWindows(this), parentWidget());
     Dialog::done(result);
 }
 
@@ -257,8 +256,12 @@ void TBiDlg::CmOpenInput()
         input.dimension = spectrum->dimension;
         outputName = DeriveModelName(input);
         resultName = DeriveResultName(input);
+        settings.x.KeepChannels(spectrum->x);
         settings.x.ClampTo(spectrum->x);
-        if (input.dimension == 2) settings.y.ClampTo(spectrum->y);
+        if (input.dimension == 2) {
+            settings.y.KeepChannels(spectrum->y);
+            settings.y.ClampTo(spectrum->y);
+        }
         ShowWindowLimits();
     }
     Changed();
@@ -270,6 +273,7 @@ void TBiDlg::ShowWindowLimits()
     const auto show = [this](int first, const SearchWindow& window, const SpectrumAxis& axis) {
         SetText(first, TidyNumberText(Format("%.*f", 3 + axis.GetExtraDecimals(), window.min)));
         SetText(first + 1, TidyNumberText(Format("%.*f", 3 + axis.GetExtraDecimals(), window.max)));
+        SetText(first + 2, TidyNumberText(Format("%.*f", 3 + axis.GetExtraDecimals(), window.sigma)));
     };
     show(Xmin, settings.x, spectrum->x);
     show(Ymin, settings.y, spectrum->y);

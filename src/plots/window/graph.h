@@ -39,7 +39,7 @@ public:
     void SetRunState(RunState state);
     RunState GetRunState() const { return runState; }
     bool IsRunning() const { return runState == RunState::Running || runState == RunState::Continued; }
-    void RemoveIdentButton();
+    void ShowIdentButton(bool shown);
     std::function<void()> viewChanged;    // by a zoom, unzoom, swap, reversal, other limits or other rates of the peaks
 
 private:

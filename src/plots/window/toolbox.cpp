@@ -61,7 +61,7 @@ std::vector<Tool> ListTools()
          tracks + Kinds{MonteCarloTransmission}},
         {TGraph::Calibrations, "calibration", "Calibrations", {Identification}},
         {TGraph::IsomerRates, "gamma", "Fragment/Isomer", {Identification}},
-        {TGraph::ZScale, "zscale", "Edit Z-scale", peaks},
+        {TGraph::ZScale, "zscale", "Edit Z-scale", peaks + Kinds{Spectrum2D}},
         {TGraph::SizedCells, "sizedcells", "Make Different Size Rectangles plot", charts},
         {TGraph::ChartBackground, "pen", "TOI background options", charts},
         {TGraph::Unzoom, "unzoom", "Restore original view", all},
@@ -101,4 +101,8 @@ std::vector<int> TGraph::GetButtons() const
     return ids;
 }
 
-void TGraph::RemoveIdentButton() { toolBox->removeAction(tools.Action(Identification)); }
+void TGraph::ShowIdentButton(bool shown)
+{
+    QAction* const action = tools.Action(Identification);
+    shown ? toolBox->addAction(action) : toolBox->removeAction(action);
+}

@@ -59,9 +59,7 @@ void TGraph::BindViewCommands()
                 pane.axes.ResetZoom();
             });
         },
-        [this] {
-            return !Shows<PeakMap>() && (!IsMonteCarlo(plot.kind) || plot.kind == PlotKind::MonteCarloDeposition);
-        });
+        [this] { return !Shows<PeakMap>() && plot.kind != PlotKind::Identification; });
 
     Bind(Identification, [this] {
         if (auto* chart = std::get_if<CellMap>(&plot.panes.front().content)) {

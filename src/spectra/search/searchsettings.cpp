@@ -7,6 +7,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+void SearchWindow::KeepChannels(const SpectrumAxis& axis)
+{
+    const double width = std::abs(axis.step);
+    if (width > 0) sigma *= width / std::exchange(channel, width);
+}
 
 void SearchWindow::ClampTo(const SpectrumAxis& axis)
 {
@@ -50,7 +57,9 @@ PeakSearchSettings PeakSearchSettings::Read()
 bool PeakSearchSettings::Write() const
 {
     ProfileFile file = ProfileFile::Load(GetPath());
-    ForEachKey(*this, [&]<class T>(const char* section, const char* key, const T& value) {
+    PeakSearchSettings inChannels = *this;
+    for (SearchWindow* window : {&inChannels.x, &inChannels.y}) window->sigma /= window->channel;
+    ForEachKey(inChannels, [&]<class T>(const char* section, const char* key, const T& value) {
         file.Set(section, key, std::is_integral_v<T> ? std::to_string(static_cast<int>(value)) : SettingText(value));
     });
     return file.Save(GetPath());

@@ -9,11 +9,13 @@ struct SearchWindow {
     static constexpr double Open = 10000;    // a limit that nobody has set
     double min = -Open, max = Open;
     double sigma = 10;
+    double channel = 1;    // width of the channels for which that was given
 
     void ClampTo(const SpectrumAxis& axis);
+    void KeepChannels(const SpectrumAxis& axis);    // of another spectrum: peaks are as many of them wide as before
 };
 
-// The settings of the peak search, kept in "bi.ini". A line is a row of the spectrum.
+// The settings of the peak search, kept in "bi.ini", there with widths in channels. A line is a row of the spectrum.
 struct PeakSearchSettings {
     SearchWindow x, y;
     int minbipeak = 4;        // a two-dimensional peak has more lines than this

@@ -49,10 +49,11 @@ DetectorTable DetectorTable::FromOptions(int plotKind)
         return nullptr;
     };
     const PlotSettings& chosen = Settings().plots;
+    const bool byRf = chosen.acquisitionStart == 1;    // which tells when the beam hits the target
     return {kind.title, kind.x, kind.y,
             find(chosen.dE, true), find(chosen.dE2, true), find(chosen.tke, true),
             find(chosen.x, true), find(chosen.x2, true), find(chosen.y, true),
-            find(chosen.tofStart, false), find(chosen.tofStop, false)};
+            byRf ? &Blocks().Target() : find(chosen.tofStart, false), find(chosen.tofStop, false)};
 }
 
 bool DetectorTable::UsesEnergyLoss() const

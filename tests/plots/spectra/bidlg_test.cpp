@@ -40,6 +40,8 @@ TEST_F(PeakSearchDialog, SearchesListsAndPlots)
     EXPECT_FALSE(dialog.Control(D::Search)->isEnabled());
     Open("aq.root", SpectrumAxis::OfEdges(90, 2.41237, 2.7));
     EXPECT_EQ(dialog.Text(D::InputName) + " " + dialog.Text(D::OutputName), "aq.root aqb.root");
+    const double channel = (2.7 - 2.41237) / 90;
+    EXPECT_NEAR(dialog.Number(D::Xsigma), 10 * channel, 1e-5);
     Type(dialog, D::Xsigma, "0.0095");
     Press(dialog, D::Search);
     EXPECT_EQ(user.heard, std::vector<std::string>());
@@ -58,7 +60,8 @@ TEST_F(PeakSearchDialog, SearchesListsAndPlots)
     const ProfileFile kept = ProfileFile::Load(folder + "/bi.ini");
     EXPECT_EQ(kept.GetSection("Sizes").size() + kept.GetSection("Search").size(), 16u);
     const D again({&main, user, commands});
-    EXPECT_EQ(again.Text(D::Xsigma) + " " + again.Text(D::Xmin), "0.0095 -10000");
+    EXPECT_NEAR(again.Number(D::Xsigma), 0.0095 / channel, 1e-6);    // for spectra of any scale
+    EXPECT_EQ(again.Text(D::Xmin), "-10000");
 }
 
 TEST_F(PeakSearchDialog, NamesTheFirstBadCell)

@@ -461,6 +461,7 @@ TEST_F(Identification, AgainstTheRfOnceInEveryPeriodAlsoAcrossItsEnd)
 {
     const double time = Ellipse(dE_TOF).x;
     Settings().plots.acquisitionStart = 1, Settings().plots.rfDivider = 3;    // 20 MHz
+    Settings().plots.tofStart = Settings().plots.tofStop;                     // the flight begins in the target all the same
     IdentificationPlot made = Make(dE_TOF);
     const std::vector<MapPeak> peaks = made.plot.panes[0].FindPeaks()->peaks;
     ASSERT_EQ(peaks.size(), 3u);

@@ -166,5 +166,5 @@ double AbsSecantDeg(double angle_deg)
 double AngleFromRatio(double a, double b)
 {
     if (!(a > 0)) return 0;
-    return a > b ? -1 : RadToDeg(std::acos(a / b));
+    return a > b * (1 + 1e-6) ? -1 : RadToDeg(std::acos(std::min(a / b, 1.0)));    // equal ones may differ by rounding
 }

@@ -174,6 +174,9 @@ TEST_F(WedgeFiles, CalibrationFile)
     ASSERT_EQ(table.Read(Write("D1.cal", "2 4 dipole\n0 0\n10, 0.1 ; comment\n20 0.19\n30 0.27\n")), "");
     EXPECT_NEAR(table.Lookup(CalibrationTable::Current, CalibrationTable::FieldRead, 10), 0.1, 1e-12);
     EXPECT_NEAR(table.Lookup(CalibrationTable::FieldRead, CalibrationTable::Current, 0.35), 40, 1e-9);    // straight on
+    const auto searched = {CalibrationTable::Current, CalibrationTable::FieldRead, CalibrationTable::FieldSet};
+    EXPECT_EQ(table.Read(Write("words.cal", "3 2\n10 0.1 first\n30 0.27 last\n"), searched), "");
+    EXPECT_EQ(table.GetColumns(), 2);
     EXPECT_THAT(table.Read(Write("bad.cal", "2 3\n0 0\n10\n20 1\n")), HasSubstr("bad.cal, line 3"));
     EXPECT_NEAR(table.Lookup(CalibrationTable::Current, CalibrationTable::FieldRead, 30), 0.27, 1e-12);    // as it was
 }

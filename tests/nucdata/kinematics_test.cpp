@@ -46,6 +46,7 @@ TEST(Kinematics, WithoutAnAnswer)
     EXPECT_EQ(BrhoFromEnergy(100, 12, 0), BrhoFromEnergy(100, 12, 1));
     EXPECT_EQ(BrhoFromMomentum(1000, 0), 0);
     EXPECT_EQ(AngleFromRatio(2, 1), -1);
+    EXPECT_EQ(AngleFromRatio(10.8225113, 10.822511), 0);    // equal but for the last digit
     EXPECT_EQ(AngleFromRatio(0, 1), 0);
     EXPECT_EQ(AngleFromRatio(1, 1), 0);
     EXPECT_NEAR(AbsSecantDeg(60), 2, 1e-12);

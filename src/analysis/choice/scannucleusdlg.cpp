@@ -98,6 +98,7 @@ TCNoptimalDlg::TCNoptimalDlg(Host host, Creglage& fragment, const std::string& t
     ShowNucleus();
     Enable(Fixed, !choice.energyDependent);
     Enable(EnergyDependent, choice.energyDependent || mechanism == Mechanism::CoulombFission);
+    Control(Fixed)->parentWidget()->setVisible(choice.energyDependenceOffered);
     Enable(ChargeSearch, choice.chargeSearchOffered);
     CmChargeOptimisation();
     On(ChargeSearch, &TCNoptimalDlg::CmChargeOptimisation);

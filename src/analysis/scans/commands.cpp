@@ -174,7 +174,7 @@ void CmOptimumTarget(Host host)
 void CmTargetWedgeOptimization(Host host, const std::string& document)
 {
     constexpr char Caption[] = "Target and Wedge optimization";
-    OptimalTargetChoice choice;
+    OptimalTargetChoice choice{.energyDependenceOffered = false};
     CurrentNucleus() = SettingFragment();
     if (!ChooseOptimalChargeDialog(host, "Choose Fragment", choice) || GetIsotopeCode(CurrentNucleus()) == 0) return;
     const Creglage fragment = CurrentNucleus();

@@ -15,19 +15,24 @@ std::string CalibrationTable::Read(const std::string& fileName, std::initializer
         return damaged("the numbers of columns and rows are expected, both at least 2");
 
     const int width = static_cast<int>(size[0]), height = static_cast<int>(size[1]);
-    std::vector<std::vector<double>> read(width);
-    int needed = 2;    // columns that have to hold numbers
+    int filled = width;    // words from the first row on are remarks, no columns
+    int needed = 2;        // columns that have to hold numbers
     for (const Column column : searched) needed = std::clamp(column + 1, needed, width);
+    std::vector<std::vector<double>> read;
     for (int i = 0; i < height; ++i) {
         std::vector<double> row(width, NoValue);
         const int count = file.Next(row.data(), width);
         if (count < 0) return damaged(Format("the file ends after %d of %d rows", i, height));
+        if (i == 0 && count >= 2) {
+            read.resize(filled = count);
+            needed = std::min(needed, filled);
+        }
         if (count < needed || file.CountWords() < width)
             return damaged(Format("%d numbers in place of %d", count, width));
         for (const Column column : searched)
-            if (i > 0 && column < width && row[column] < read[column].back())
+            if (i > 0 && column < filled && row[column] < read[column].back())
                 return damaged(Format("the values of column %d have to rise", column + 1));
-        for (int j = 0; j < width; ++j) read[j].push_back(row[j]);
+        for (int j = 0; j < filled; ++j) read[j].push_back(row[j]);
     }
     columns = std::move(read);
     return {};

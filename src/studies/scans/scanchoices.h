@@ -17,6 +17,7 @@ struct GasPressureScanRange {
 struct OptimalTargetChoice {
     bool secondaryReactions = false;
     bool energyDependent = false;          // cross sections
+    bool energyDependenceOffered = true;   // given
     bool chargeSearchOffered = true;       // given
     bool chargeSearch = false;             // look for the best combination of charge states as well
 };

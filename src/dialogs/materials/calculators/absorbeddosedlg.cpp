@@ -35,8 +35,8 @@ TAbsorbedDoseDlg::TAbsorbedDoseDlg(Host host, const Compound& material, double p
     SetNumber(Exposure, "%.3g", remembered.time_h);
     SetNumber(Sigma, "%.3g", sigma_mm);
     for (int shape : {Gaussian, Ellipse, Rectangle}) On(shape, [=, this] { remembered.shape = shape, Compute(); });
-    On(BeamPercent, [this] { remembered.percent = Number(BeamPercent), Compute(); });
-    On(Exposure, [this] { remembered.time_h = Number(Exposure), Compute(); });
+    On(BeamPercent, &TAbsorbedDoseDlg::Compute);
+    On(Exposure, &TAbsorbedDoseDlg::Compute);
     On(Sigma, [this] { sigma_mm = Number(Sigma), Compute(); });
     Compute();
 }
@@ -48,11 +48,12 @@ void TAbsorbedDoseDlg::Compute()
         SetNumber(FirstSize + row, "%.2f", size_mm);
     };
     const bool gaussian = remembered.shape == Gaussian;
+    const double percent = Value(BeamPercent), time_h = Value(Exposure);
+    if (percent >= 0.1 && percent <= 99.9) remembered.percent = percent;
+    if (time_h >= 0) remembered.time_h = time_h;
     std::optional<BeamSpot> spot;
     if (gaussian) {
-        const bool sound = remembered.percent > 0.1 && remembered.percent <= 99.9;
-        if (!sound) remembered.percent = 0.1;
-        if (sound && sigma_mm >= 0) spot = BeamSpot::Gaussian(sigma_mm, 0.01 * remembered.percent);
+        if (percent == remembered.percent && sigma_mm >= 0) spot = BeamSpot::Gaussian(sigma_mm, 0.01 * percent);
         showSize(1, "Sigma =", sigma_mm);
     } else if (remembered.shape == Ellipse) {
         spot = BeamSpot::Ellipse(x_mm, y_mm);
@@ -66,7 +67,7 @@ void TAbsorbedDoseDlg::Compute()
     SetText(AreaLabel, gaussian ? Format("Area (%.1f%%) =", remembered.percent) : "Area =");
     for (int id : {Area, InteractionArea}) SetText(id, spot ? NumberText("%.2f", spot->area_mm2) : "---");
     const double dose_Gy =
-        spot && remembered.time_h >= 0 ? CalcAbsorbedDose(material, power_kW, *spot, remembered.time_h) : NoValue;
+        spot && time_h == remembered.time_h ? CalcAbsorbedDose(material, power_kW, *spot, time_h) : NoValue;
     SetText(Dose, HasValue(dose_Gy) ? Format("%.3e", dose_Gy) : "---");
     if (Control(GaussianGroup)->isHidden() == gaussian || !isVisible()) {
         Show(GaussianGroup, gaussian);

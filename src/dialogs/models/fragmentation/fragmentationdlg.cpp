@@ -298,7 +298,7 @@ void TFragmentationDlg::CmConvolutionSettings()
 void TFragmentationDlg::CmWriteVelocityFile()
 {
     const std::string path = user.SaveName("Momentum characteristic files (*.velocity)|*.velocity",
-                                           Paths().userDir + "results/" + SettingFragment().GetName() + ".velocity");
+                                           Paths().userDir + "results/" + Trim(SettingFragment().GetName()) + ".velocity");
     if (path.empty()) return;
     if (WriteWholeFile(path, MakeMomentumCharacteristics())) ShowTextFile(Here(), path);
     else user.Show(Box::Error, TellWriteFailure(path), ExtractFileName(path, true));

@@ -153,6 +153,7 @@ QList<Row> TMechanismDlg::ChargeStatePage()
     OnManualPage(LeonHelp, "9_4/9_4_14.pdf");
     Require([this] {
         const auto isWithin = [](double value, double low) { return value > low && value <= 10; };
+        if (!Control(LeonWidth)->isEnabled()) return true;
         return isWithin(draft.G_LeonD, 0.1) && isWithin(draft.G_LeonA, 0.1) && isWithin(draft.G_LeonP, 0.00001);
     }, "Coefficients for Leon's distribution are wrong!", Attention);
 
@@ -163,7 +164,7 @@ QList<Row> TMechanismDlg::ChargeStatePage()
            << Row{Reference("Upper boundary of \"mixed\" region (default 70 MeV/u)")}
            << Row{Beside(Row{"Use \"Global\" starting from"}
                          << WholeRow(GlobalLowestZ, "Zfrag >=", "(default 29)", draft.minZGlobal, 2, 200))};
-    Require([this] { return draft.UB_Global >= 35 && draft.UB_Global <= 200; }, "Value is not in the range 35 to 200.");
+    Limit(GlobalBoundary, 35, 200, "Value is not in the range 35 to 200.");
 
     const Row electrons = WholeRow(ElectronsAfterReaction, "Z - Q = ", "(default 0)", draft.ZmQ_AfterReactn, 0,
                                    Projectile().GetZ() - 1);

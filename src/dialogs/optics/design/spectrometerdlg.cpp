@@ -134,13 +134,6 @@ void TSpectrometerDlg::InsertBlock(BlockKind kind)
     BLOCK* selected = GetSelected();
     const int row = Chosen(List) + IsChecked(After);
     if (!selected || !IsFree(row)) return;
-    const char* const attention = "KOVA++ attention!!";
-    if (kind == BlockKind::GasFS)
-        user.Show(Box::Note, "Gas-filled separator is still under construction.\nSorry for this inconvenience.",
-                  attention);
-    if (kind == BlockKind::RFbuncher || kind == BlockKind::Solenoid)
-        user.Show(Box::Note, "Memo: The Solenoid block & RF-buncher are effective in the Monte Carlo transmission mode",
-                  attention);
     CreateBlock(kind, {}, IsChecked(After) ? selected : selected->GetPrev());
     FollowChange();
     FillBlockList(row);

@@ -58,7 +58,7 @@ TEST_F(BlockLists, TargetAndStripperStayFirst)
     EXPECT_TRUE(LastHeard().ends_with("O-oops!"));
     Press(dialog, S::Before);
     Press(dialog, S::Insert + int(BlockKind::Solenoid));
-    EXPECT_TRUE(LastHeard().starts_with("Memo"));
+    EXPECT_TRUE(LastHeard().ends_with("O-oops!")) << "there is nothing to tell of a solenoid";
     Press(dialog, S::Delete);    // not confirmed
     EXPECT_EQ(Letters(), "TRLS");
     EXPECT_EQ(RowText(dialog, 3, 5), "_slits_|Drift 1| |0|+|");

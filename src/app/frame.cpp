@@ -108,13 +108,16 @@ void TFrame::ShowCommandHelp(int id)
     user.OpenPage(HelpTopic(id));
 }
 
-// The page of a dialog that has one, otherwise the contents.
+// The page of a dialog, or of the one that it belongs to; otherwise the contents.
 void TFrame::ShowWindowHelp(QWidget& window)
 {
-    const auto* dialog = dynamic_cast<Dialog*>(&window);
-    auto* help = dialog && dialog->Has(Dialog::Help) ? qobject_cast<QAbstractButton*>(dialog->Control(Dialog::Help)) : nullptr;
-    if (help && help->isEnabled()) help->click();
-    else commands.Run(14210);
+    for (QWidget* at = &window; at; at = at->parentWidget())
+        if (const auto* dialog = dynamic_cast<Dialog*>(at)) {
+            auto* help = dialog->Has(Dialog::Help) ? qobject_cast<QAbstractButton*>(dialog->Control(Dialog::Help)) : nullptr;
+            if (help && help->isEnabled()) return help->click();
+            if (dialog->GetTopic()) return user.OpenPage(HelpTopic(dialog->GetTopic()));
+        }
+    commands.Run(14210);
 }
 
 // F1 opens the manual, on an entry of an open menu the page of that entry. Shift+F1 turns to help mode: the next click

@@ -2,8 +2,6 @@
 
 #include "ui/dialog.h"
 
-#include <QApplication>
-
 // What the calculators share.
 
 // Gives the label room for so many digits, so that the dialog stands still while results come and go.
@@ -15,11 +13,8 @@ void ShowFigure(Dialog& dialog, int id, const char* format, double value);
 // What went wrong, if anything, as a message. True when nothing did.
 bool TellProblem(User& user, const std::string& problem);
 
-// The command opens a modeless dialog. While a modal one is open it belongs to that, or it could not be used.
+// The command opens a modeless dialog.
 template <class D> void BindCalculator(Host host, int command)
 {
-    host.commands.On(command, [host] {
-        QWidget* modal = QApplication::activeModalWidget();
-        (new D(Host{modal ? modal : host.parent, host.user, host.commands}))->Stay();
-    });
+    host.commands.On(command, [host] { (new D(host))->Stay(); });
 }

@@ -12,6 +12,7 @@
 #include "reactions/epax.h"
 #include "transport/convolve.h"
 #include "transport/registry.h"
+#include "transport/temporarily.h"
 #include "transport/walk.h"
 
 #include <algorithm>
@@ -59,7 +60,7 @@ double CalcSettingFragmentOptimum()
 double Walk::CalcOptimum(Ccalc& record, bool kinematic)
 {
     static const WalkOptions plain;
-    options = &plain;
+    const Temporarily<const WalkOptions*> own(options, &plain);
     wide = kinematic;
     valid = true;
     section = 0;

@@ -87,7 +87,8 @@ bool TransmitAndStore(Ccalc& record, WalkOptions options)
 
 double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
 {
-    options = &walkOptions;
+    // A question that comes up on the way may start a walk of its own.
+    const Temporarily<const WalkOptions*> own(options, &walkOptions);
     const bool store = options->store;
     record.ResizeResults();
     if (!store) backup.Assign(record);

@@ -31,6 +31,11 @@ enum {
     PlaceWindows = 19056           // those that lie over the chart
 };
 
+// When the present event, or calculation, is over, and its owner still lives.
+void RunLater(QObject* owner, std::function<void()> run);
+// The same for a click that opens a dialog. While the program was busy another click may have opened one before it.
+void OpenLater(QObject* owner, std::function<void()> open);
+
 // Commands by number. Menus, tool bars, dialogs, panes and tests all run them here.
 class Commands : public QObject {
 public:
@@ -40,7 +45,8 @@ public:
             std::function<bool(int id)> allowed = [](int) { return true; });
     bool IsAllowed(int id) const;                       // false as well when nobody has bound it
     void Run(int id);                                   // nothing happens unless bound and allowed
-    void Post(int id);                                  // when the present event, or calculation, is over
+    int GetRunning() const { return running; }          // the innermost command at work; 0: none
+    void Post(int id);                                  // later, as RunLater() does
     QAction* Action(int id);                            // for menus and tool bars; grey unless bound and allowed
     QAction* Action(int id, const QString& text);       // a few commands stand in the menu twice, under two names
     int NumberOf(const QAction* action) const;          // of the command behind it; 0: none
@@ -54,6 +60,7 @@ private:
     };
     const Command* Find(int id) const;
 
+    int running = 0;
     std::map<int, Command> commands;                    // by last number
     std::map<int, QList<QAction*>> actions;
 };

@@ -26,9 +26,11 @@ private:
     // Lets windows repaint and nothing else happen: input is dropped, Esc remembered, timers wait, and no closed window is
     // deleted, as it may be the one that calculates.
     void Breathe();
+    // Nor does anything else begin while the calculation waits for the answer to a question.
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
-    int watching = 0;
+    int watching = 0;         // gauges
+    bool breathing = false;
     bool escaped = false;
     QList<QPointer<QObject>> leaving;
 };

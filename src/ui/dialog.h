@@ -66,6 +66,7 @@ public:
 
     QWidget* Control(int id) const { return controls.at(id); }
     bool Has(int id) const { return controls.count(id) > 0; }
+    int GetTopic() const { return topic; }                      // of the manual: the command that opened it; 0: none
 
     // Texts, numbers and marks as they stand now. A list answers with its chosen line, a slider with its position.
     std::string Text(int id) const;
@@ -149,6 +150,9 @@ protected:
     void OnDoubleClick(int id, std::function<void()>);          // on a line of a list or table
     void OnHelp(int topic) { On(Help, [=, this] { user.OpenPage(HelpTopic(topic)); }); }
     void Require(std::function<bool()> good, const char* text = "Check cells!", const char* caption = "Error!");
+    bool PassChecks();                                          // false: the user was told
+    bool HoldNumbers() const;                                   // all cells for them in which the user can type
+    void Limit(int id, double from, double to, const char* text = "Check cells!");    // of a cell that is not grey
     void Store(std::function<void()> store) { stores.push_back(std::move(store)); }   // runs on OK, after all checks
     template <class... T> void RestoreOnCancel(T&... edited)
     {
@@ -158,6 +162,7 @@ protected:
 
     User& user;
     Commands& commands;
+    int topic;
 
 private:
     struct Condition {
@@ -171,5 +176,6 @@ private:
     std::map<int, QWidget*> controls;
     std::map<int, class QButtonGroup*> choices;
     std::vector<Condition> checks;
+    std::vector<QLineEdit*> numberCells;
     std::vector<std::function<void()>> stores;
 };

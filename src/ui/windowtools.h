@@ -2,9 +2,7 @@
 
 #include <QColor>
 #include <QList>
-#include <functional>
 
-class QDialog;
 class QWidget;
 
 // A control that comes and goes without pushing the others about.
@@ -17,10 +15,8 @@ void NoDefaultButton(QWidget* dialog);
 void Tint(QWidget* window, QColor ground, QColor text);
 void TintList(QWidget* list, QColor ground, QColor text);
 
-// Reports, plots and other modeless windows of an owner, which may be null. While a modal dialog is open only its own can
-// be used, and they end with it unless it hands them on.
-QList<QWidget*> GetModelessWindows(const QWidget* owner);
+// An open modal dialog locks all windows but its own. So whatever opens meanwhile belongs to it, whoever asks for it, and
+// what is left of that when the dialog ends goes on to the dialog's owner.
+QWidget* GetOwner(QWidget* wanted);
+QList<QWidget*> GetModelessWindows(const QWidget* owner);         // reports, plots and the like; the owner may be null
 void HandOver(const QList<QWidget*>& windows, QWidget* owner);    // nothing without an owner
-void LetWindowsOutlive(QDialog* dialog);                          // its plots and reports stay when it ends
-// The windows that a command of the main window opens meanwhile become the dialog's own, or it would lock them.
-void RunAbove(QDialog* dialog, const std::function<void()>& command);

@@ -7,16 +7,8 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "ui/buttonline.h"
-#include "ui/windowtools.h"
 
 #include <QtWidgets>
-
-void ToolDialog::done(int result)
-{
-    const QList<QWidget*> plots = GetModelessWindows(this);
-    Dialog::done(result);
-    HandOver(plots, parentWidget());
-}
 
 void ToolDialog::Arrange(const QList<Row>& rows, const QList<Cell>& left, const QList<Cell>& right)
 {
@@ -29,6 +21,11 @@ QPushButton* ToolDialog::Action(int id, const char* text, const char* icon, Act 
     QPushButton* button = Button(id, text, icon);
     On(id, std::move(act));
     return button;
+}
+
+ToolDialog::Act ToolDialog::Checked(Act act)
+{
+    return [this, act = std::move(act)] { if (PassChecks()) act(); };
 }
 
 QPushButton* ToolDialog::DefaultAction(int id, const char* text, const char* icon, Act act)
@@ -64,7 +61,7 @@ QLineEdit* ToolDialog::NumberCell(int id, const char* characters, const char* fo
     QLineEdit* cell = Edit(id, characters, 25);
     cell->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     cell->setFixedWidth(fontMetrics().horizontalAdvance("-8.888e+88") + 14);
-    const auto read = [=, this, &value] { value = std::isfinite(Number(id)) ? Number(id) : 0; };
+    const auto read = [=, this, &value] { if (HasValue(Value(id))) value = Value(id); };
     Follow(id, [=, this, &value] { SetValue(id, format, value); }, read, changed);
     return cell;
 }
@@ -106,6 +103,7 @@ bool ToolDialog::LoadFile(const SettingsFile& file)
 
 bool ToolDialog::SaveFileAs(const SettingsFile& file)
 {
+    if (!PassChecks()) return false;
     return UseFile(user.SaveName(file.filter, AbsolutePath(file.name, Paths().filesDir)), file.name, file.write);
 }
 
@@ -118,6 +116,7 @@ void ToolDialog::LoadAtOpening(const SettingsFile& file)
 
 void ToolDialog::SaveAndLeave(const SettingsFile& file)
 {
+    if (!PassChecks()) return;
     if (file.name.empty() ? SaveFileAs(file) : UseFile(file.name, file.name, file.write)) done(Accepted);
 }
 

@@ -3,11 +3,8 @@
 #include "ui/dialog.h"
 
 // Base of the set-up utilities. Their cells write into variables of the dialog as the user types, they have buttons of
-// their own in place of OK and Cancel, and their plots stay when they close.
+// their own in place of OK and Cancel.
 class ToolDialog : public Dialog {
-public:
-    void done(int result) override;
-
 protected:
     using Dialog::Dialog;
     using Act = std::function<void()>;
@@ -18,10 +15,12 @@ protected:
 
     QPushButton* Action(int id, const char* text, const char* icon, Act act);
     QPushButton* DefaultAction(int id, const char* text, const char* icon, Act act);    // Enter presses it
+    Act Checked(Act act);      // only while the cells hold what they should; otherwise the user is led to the bad one
     QPushButton* QuitButton();
     QLabel* Figure(int id);    // a result, with room for any number
 
-    // Controls that follow a variable; after the user has changed it they call the function, if there is one.
+    // Controls that follow a variable; after the user has changed it they call the function, if there is one. The variable
+    // stays while its cell holds no number: see HoldNumbers().
     QLineEdit* NumberCell(int id, const char* characters, const char* format, double& value, Act changed = {});
     QList<Row> Radios(int first, const std::vector<const char*>& texts, int& value, Act changed = {});
     QComboBox* List(int id, const std::vector<std::string>& lines, int& chosen, Act changed = {});

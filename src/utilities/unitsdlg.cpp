@@ -1,5 +1,8 @@
 #include "utilities/unitsdlg.h"
 
+#include "platform/novalue.h"
+#include "platform/text.h"
+
 #include <QtWidgets>
 #include <numbers>
 
@@ -52,7 +55,8 @@ void TUnitsDlg::ShowUnits()
 void TUnitsDlg::Convert(int from)
 {
     const auto& units = Family().units;
-    const double value = Number(FirstValue + from) * units[from].second;
+    const double value = Value(FirstValue + from);
     for (int i = 0; i < static_cast<int>(units.size()); ++i)
-        if (i != from) SetNumber(FirstValue + i, "%.7g", value / units[i].second);
+        if (i != from)
+            SetText(FirstValue + i, HasValue(value) ? NumberText("%.7g", value * units[from].second / units[i].second) : "");
 }

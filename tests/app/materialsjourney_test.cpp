@@ -57,7 +57,7 @@ TEST_F(MaterialsJourney, FromTheDefaultSetupToARate)
 
     auto& wedge = static_cast<BLOCK_Wedge&>(*FindBlockOfKind(BlockKind::Wedge, 1));
     window->GetPanes().GetSetup().FindPane(wedge)->button->click();
-    NextDialog<W>([](W& dialog) {
+    const auto shape = [](W& dialog) {
         EXPECT_EQ(dialog.Text(W::Symbol) + " " + dialog.Text(W::Density), "Al 2.699");
         Press(dialog, W::InputUnit + 1);
         Type(dialog, W::Thickness + 1, "450");
@@ -70,7 +70,8 @@ TEST_F(MaterialsJourney, FromTheDefaultSetupToARate)
         });
         Press(dialog, W::CalculateWedgeAngle);
         Press(dialog, Dialog::Ok);
-    });
+    };
+    RunLater(window, [=] { NextDialog<W>(shape); });    // as the dialog opens
     for (int i = 0; i < 3; ++i) QCoreApplication::processEvents();
     // The matter of the example, whose wedge has -0.88 mrad at twice this dispersion.
     EXPECT_NEAR(wedge.GetAngle(), -1.76, 0.2);

@@ -610,6 +610,13 @@ TEST_F(Shell, F1InADialogOpensItsPage)
     });
     Choose(18018);
     EXPECT_EQ(user.pages, std::vector{HelpTopic(18018)});
+
+    // Without a button for it the command that opened the dialog leads there.
+    constexpr int Target = 18843;
+    NextDialog<Dialog>([](Dialog& dialog) { SendKey(dialog.Control(Dialog::Ok), Qt::Key_F1); });
+    Choose(Target);
+    EXPECT_EQ(user.pages.back(), HelpTopic(Target));
+    EXPECT_EQ(HelpTopic(Target), ManualPage("help/18844.html"));
 }
 
 // ---------------------------------------------------------------- recent files, names, import, reversal
@@ -623,10 +630,12 @@ TEST_F(Shell, ABlockChangedFromItsPaneMakesStoredRatesInvalid)
     TShowSetup& setup = window->GetPanes().GetSetup();
     auto edit = [&](int button) {
         setup.FindPane(*dipole)->button->click();
-        NextDialog<TBrhoDlg>([=](TBrhoDlg& dialog) {
-            Press(dialog, TBrhoDlg::Selector);
-            Type(dialog, TBrhoDlg::Value, "3.5");
-            Press(dialog, button);
+        RunLater(window, [=] {    // as the dialog does
+            NextDialog<TBrhoDlg>([=](TBrhoDlg& dialog) {
+                Press(dialog, TBrhoDlg::Selector);
+                Type(dialog, TBrhoDlg::Value, "3.5");
+                Press(dialog, button);
+            });
         });
         for (int i = 0; i < 3; ++i) QCoreApplication::processEvents();
         return setup.FindPane(*dipole)->GetSummary().lines.back().value;
@@ -734,6 +743,14 @@ TEST(TransportImport, ElementsBecomeBlocks)
     EXPECT_EQ(back->GetName() + " " + back->GetNext()->GetName(), "back D2");
     EXPECT_EQ(back->GetLength(), 0);
     EXPECT_EQ(static_cast<BLOCK_Drift*>(back->GetNext()->GetNext())->quadField_kG, 4.2);
+
+    // A line is as long as that of a document may be.
+    std::string drifts = "t\n0\n";
+    for (int i = 0; i < 3000; ++i) drifts += "3. 1.;\n";
+    ASSERT_EQ(ReadTransportDeck(drifts, deck), "");
+    BuildFromTransport(deck);
+    EXPECT_EQ(CountBlocks(), 2 + MostBlocksPerKind);
+    EXPECT_EQ(deck.skipped.size(), 1u);
 
     EXPECT_EQ(ReadTransportDeck("", deck), "emppty file");
     EXPECT_EQ(ReadTransportDeck("no\nstart\n", deck), "It's not Transport file!");

@@ -126,6 +126,42 @@ TEST(Desktop, NoWindowGoesWhileItCalculates)
     EXPECT_EQ(ticks, 0) << "timers of a closed window";
 }
 
+TEST(Desktop, WhatWasAskedForWaitsForTheCalculationAndItsQuestions)
+{
+    Desktop desktop;
+    Commands commands;
+    bool busy = true;
+    int early = 0, done = 0, opened = 0;
+    commands.On(1, [&] { ++(busy ? early : done); });
+    const auto letTimePass = [] {
+        for (int i = 0; i < 5; ++i) QThread::msleep(10), QCoreApplication::processEvents();
+    };
+    {
+        const auto monitor = desktop.Watch("Area of nuclei");
+        commands.Post(1);
+        QThread::msleep(60);
+        monitor->Report(50, "42S");
+        NextDialog<QMessageBox>([&](QMessageBox&) { letTimePass(); });
+        desktop.Show(Box::YesNo, "Calculate its neighbours too?", "42S");
+    }
+    busy = false;
+    letTimePass();
+    EXPECT_EQ(early, 0);
+    EXPECT_EQ(done, 1);
+
+    // Of two clicks that came while the program was busy the first opens its dialog, which locks what the second one hit.
+    const auto click = [&] {
+        OpenLater(&commands, [&] {
+            ++opened;
+            NextDialog<QMessageBox>([&](QMessageBox&) { letTimePass(); });
+            desktop.Show(Box::Note, "Dipole 1", "");
+        });
+    };
+    click(), click();
+    letTimePass();
+    EXPECT_EQ(opened, 1);
+}
+
 TEST(Desktop, AnswersAndFileNames)
 {
     Desktop desktop;

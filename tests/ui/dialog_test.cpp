@@ -202,6 +202,23 @@ TEST_F(DialogTest, CommandsRunOnlyWhenBoundAndAllowed)
     EXPECT_EQ(runs, 3);
 }
 
+TEST_F(DialogTest, WhatOpensAboveAModalDialogIsItsOwnAndOutlivesIt)
+{
+    QWidget program;
+    const Host host{&program, user, commands};
+    QPointer<D> plot;
+    commands.On(5, [&] { (plot = new D(host, magnet))->Stay(); });
+    D modal(host, magnet);
+    NextDialog<D>([&](D&) {
+        commands.Run(5);    // as from the menu of the main window
+        EXPECT_EQ(plot->parentWidget(), &modal) << "locked";
+    });
+    modal.exec();
+    ASSERT_TRUE(plot);
+    EXPECT_TRUE(plot->isVisible());
+    EXPECT_EQ(plot->parentWidget(), &program);
+}
+
 TEST_F(DialogTest, ADialogOnPaper)
 {
     D dialog({nullptr, user, commands}, magnet);

@@ -53,6 +53,19 @@ TEST(TCalc, KeyboardAndButtonsWorkAlike)
     EXPECT_EQ(dialog.Text(TCalc::Display), "0");
 }
 
+// "1 200" is not 1.
+TEST(TUnitsDlg, WhatIsNoNumberIsNotConverted)
+{
+    using D = TUnitsDlg;
+    ScriptedUser user;
+    Commands commands;
+    D dialog({nullptr, user, commands});
+    Type(dialog, D::FirstValue, "1 200");
+    EXPECT_EQ(dialog.Text(D::FirstValue + 1), "");
+    Type(dialog, D::FirstValue, "1200");
+    EXPECT_EQ(dialog.Number(D::FirstValue + 1), 1.2e9);
+}
+
 TEST(TUnitsDlg, EveryCellConvertsIntoTheOthers)
 {
     using D = TUnitsDlg;

@@ -64,7 +64,6 @@ TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
     FollowLine();
     TCN_MC_Dlg::ReadReactionChoice();
 
-    LetWindowsOutlive(this);
     connect(this, &QDialog::finished, this, [this] {
         ended = true;
         MonteCarloDialogOpen() = false;

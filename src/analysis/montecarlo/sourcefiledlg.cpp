@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "transport/registry.h"
-#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 #include <QtWidgets>
@@ -17,7 +16,6 @@ SourceFileDialog::SourceFileDialog(Host host, const char* title, const char* fil
     : DataFileDialog(host, title, filter, Paths().filesDir, programName)
 {
     Store([this, &programName] { programName = GetStoredName(); });
-    LetWindowsOutlive(this);
 }
 
 // ---- isotopes

@@ -7,7 +7,6 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
-#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 #include <cstdio>
@@ -62,7 +61,6 @@ TOpticFitSettingsDlg::TOpticFitSettingsDlg(Host host) : Dialog(host, "Levmar min
         Experiment().isModified = true;    // documents keep them
         if (IsChecked(MakeDefault)) MarkChanged2(0);
     });
-    LetWindowsOutlive(this);
 }
 
 void TOpticFitSettingsDlg::ReadCells()

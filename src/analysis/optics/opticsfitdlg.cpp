@@ -11,7 +11,6 @@
 #include "platform/user.h"
 #include "plots/showplot.h"
 #include "studies/optics/opticsplots.h"
-#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 static constexpr char CannotOpen[] = "Couldn't open file!";
@@ -65,7 +64,6 @@ TOpticsFitDlg::TOpticsFitDlg(Host host, const std::string& documentName) : Dialo
     On(InitialConditions, &TOpticsFitDlg::CmShowInitialConditions);
     On(Restore, &TOpticsFitDlg::CmRestorePrevious);
     On(Help, [this] { user.OpenPage(ManualPage("9_10/9_10_minimization2.pdf")); });
-    LetWindowsOutlive(this);
 }
 
 void TOpticsFitDlg::BuildFitLists()

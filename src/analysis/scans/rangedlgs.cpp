@@ -117,12 +117,6 @@ void TLastZDlg::CmInputValue()
     QDialog::accept();
 }
 
-static Host AboveOpenDialog(Host host)
-{
-    if (QWidget* const dialog = QApplication::activeModalWidget()) host.parent = dialog;
-    return host;
-}
-
 void ConnectAblationQuestion(Host host)
 {
     // A refusal holds for the calculation that asked: timers wait until that is over.
@@ -130,7 +124,7 @@ void ConnectAblationQuestion(Host host)
     refusal->setSingleShot(true);
     AblationRangeSettings().question = [=](User&, const Celement& nucleus, AblationRange& range) {
         if (range.escapeRequested && refusal->isActive()) return AblationRange::Answer::Cancel;
-        TLastZDlg dialog(AboveOpenDialog(host), nucleus, range);
+        TLastZDlg dialog(host, nucleus, range);
         dialog.exec();
         if (dialog.GetAnswer() != AblationRange::Answer::Calculate) refusal->start(0);
         return dialog.GetAnswer();
@@ -169,7 +163,7 @@ bool ChooseSecondaryReactionRange(Host host, Celement& lowest)
         lowest = LimitToBeam(lowest);
         return true;
     }
-    const bool accepted = TLastZ_SR_Dlg(AboveOpenDialog(host), lowest).exec();
+    const bool accepted = TLastZ_SR_Dlg(host, lowest).exec();
     if (prompt == AblationRange::AskOnce) prompt = accepted ? AblationRange::Calculate : AblationRange::Refused;
     return accepted;
 }

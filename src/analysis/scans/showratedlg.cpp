@@ -75,7 +75,7 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
     On(PreviousBlock, [this] { StepBlock(-1); });
     On(NextBlock, [this] { StepBlock(1); });
     On(PlotLoss, [this] {
-        if (statistics && statistics->GetBlocks()[Chosen(Block)].energyLoss)
+        if (HoldStatistics() && statistics->GetBlocks()[Chosen(Block)].energyLoss)
             ShowPlot({parentWidget(), user, commands}, statistics->MakeEnergyLossPlot(Chosen(Block)));
     });
     connect(this, &QDialog::finished, this, [this] { commands.Post(RefreshMechanism); });
@@ -93,6 +93,13 @@ void TShowRateDlg::FollowSetup()
     if (!fragment.CheckChargeCount()) fragment.SetChargesFromStrippers();
     RefillChargeCombo();
     CheckNucleus();
+}
+
+// A click may come before the timer, and the line may have other blocks by now.
+bool TShowRateDlg::HoldStatistics()
+{
+    FollowSetup();
+    return statistics && revision == SetupRevision();
 }
 
 void TShowRateDlg::OnNucleusValid()
@@ -120,7 +127,7 @@ void TShowRateDlg::ShowStatistics()
 {
     StatisticsQuantityChoice = Chosen(Quantity);
     SetText(Unit, StatisticsQuantities[StatisticsQuantityChoice].unit);
-    if (!statistics) return;
+    if (!HoldStatistics()) return;
     const RateStatistics::AtBlock& at = statistics->GetBlocks()[Chosen(Block)];
     ShowFactors(at);
 

@@ -28,6 +28,7 @@ public:
 private:
     void OnNucleusValid() override;
     void FollowSetup();
+    bool HoldStatistics();    // for the set-up as it is
     void ShowStatistics();
     void ShowFactors(const RateStatistics::AtBlock& at);
     void ShowSpread(int mean, const std::optional<SpreadSummary>& spread, const char* otherwise);

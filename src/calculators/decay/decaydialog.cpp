@@ -7,15 +7,12 @@
 #include "nucdata/decay/decaymodels.h"
 #include "nucdata/decay/halflife.h"
 #include "platform/novalue.h"
-#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
 DecayDialog::DecayDialog(Host host, const std::string& title)
     : TCNSDlg(host, CurrentNucleus(), title, ChartButton::InPlace, Derived())
-{
-    LetWindowsOutlive(this);
-}
+{}
 
 void DecayDialog::Open(QList<Row> rows)
 {

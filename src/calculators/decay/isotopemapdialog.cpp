@@ -4,13 +4,10 @@
 #include "dialogs/models/modeldialog.h"
 #include "nucdata/decay/mapedits.h"
 #include "nucdata/tables/isotopemap.h"
-#include "ui/windowtools.h"
 
 IsotopeMapDialog::IsotopeMapDialog(Host host, const std::string& title)
     : TCNSDlg(host, CurrentNucleus(), title, ChartButton::InPlace, Derived())
-{
-    LetWindowsOutlive(this);
-}
+{}
 
 std::vector<std::string> IsotopeMapDialog::GetModeNames() { return {DecayModeNames, std::end(DecayModeNames)}; }
 

@@ -196,7 +196,6 @@ AblationTask TEvaporationDlg::MakeTask() const
 bool TEvaporationDlg::ReadInitialSetFile(std::vector<ExcitedNucleus>& set)
 {
     if (!TEvapCalcFileDlg(Here(), statistics).exec()) return false;
-    HandOver(GetModelessWindows(this), parentWidget());
     const std::string& file = Paths().evaporationInitialFile;
     if (RenameEvaporationOutput()) ProposeOutputNames(ExtractFileName(file));
     initial = Projectile();
@@ -218,6 +217,7 @@ void TEvaporationDlg::accept() { CmCalculate(); }
 void TEvaporationDlg::CmCalculate()
 {
     Invalidate();
+    if (!PassChecks()) return;
     if (mode != FromFile && !(Value(LastZ) >= 1 && Value(LastZ) <= initial.GetZ())) {
         user.Show(Box::Note, Format("Last Z must be >= 1 and  =< %d !", initial.GetZ()), Attention);
         return;

@@ -69,7 +69,6 @@ TPickupDlg::TPickupDlg(Host host)
     connect(this, &QDialog::finished, this, [this] {
         if (IsChecked(MakeDefault)) MarkChanged(29);
     });
-    LetWindowsOutlive(this);
     // Another beam or target gives another set.
     FollowSetup(this, [this] {
         if (!text.empty() && text != MakePickupFileText(GetPickupSet(PickupModel(total_mb)), total_mb)) Invalidate();
@@ -82,7 +81,7 @@ QWidget* TPickupDlg::NumberCell(int id, double& value)
     QWidget* cell = Edit(id);
     SetNumber(id, "%.4g", value);
     On(id, [this, id, &value] {
-        value = std::isfinite(Number(id)) ? Number(id) : 0;
+        if (HasValue(Value(id))) value = Value(id);
         Invalidate();
     });
     return cell;
@@ -98,6 +97,7 @@ void TPickupDlg::Invalidate()
 
 void TPickupDlg::accept()
 {
+    if (!PassChecks()) return;
     nuclei = GetPickupSet(PickupModel(total_mb));
     text = MakePickupFileText(nuclei, total_mb);
     saved = false;

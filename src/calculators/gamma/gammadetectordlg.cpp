@@ -7,7 +7,6 @@
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "transport/registry.h"
-#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -60,7 +59,6 @@ TGammaDetector::TGammaDetector(Host host) : Dialog(host, " Gamma detection"), de
     for (int mode = 0; mode < 3; ++mode) On(Computed + mode, [=, this] { detector.mode = mode, Update(); });
     On(EfficiencyPlot, [this] { ShowPlot(Here(), MakeGammaEfficiencyPlot(detector)); });
     On(Help, [this] { user.OpenPage(ManualPage("paper/isomers.pdf")); });
-    LetWindowsOutlive(this);
     Store([this] {
         if (IsChecked(MakeDefault)) MarkChanged(GammaDetectorSection);
         RebuildIsomerList();

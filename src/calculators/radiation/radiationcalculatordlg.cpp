@@ -156,7 +156,6 @@ void TRadiationCalculatorDlg::BindControls()
     On(ResultsText, &TRadiationCalculatorDlg::ShowResultsText);
     On(Help, [this] { user.OpenPage(ManualPage("9_10/RadiationResidue.pdf")); });
     connect(this, &QDialog::finished, [] { MarkChanged2(RadiationInputsSection); });
-    LetWindowsOutlive(this);
 }
 
 // ---------------------------------------------------------------- the sources

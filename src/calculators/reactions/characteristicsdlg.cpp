@@ -54,7 +54,8 @@ T_REACTION_CHARACTERISTICS_Dlg::T_REACTION_CHARACTERISTICS_Dlg(Host host)
 
 void T_REACTION_CHARACTERISTICS_Dlg::CmShowForEnergy()
 {
-    const double typed = std::isfinite(Number(Energy)) ? Number(Energy) : 0;
+    const double typed = Value(Energy);
+    if (!HasValue(typed)) return void(user.Show(Box::Error, "Check cells!", "Error!"));
     const double energy_MeVu = std::clamp(typed, 0.001, RangeEnergyGrid.back());
     if (energy_MeVu != typed) SetNumber(Energy, "%.3f", energy_MeVu);
     reaction.SetEnergy(energy_MeVu);

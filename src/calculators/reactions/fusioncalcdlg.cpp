@@ -57,7 +57,7 @@ void TFusionCalcDlg::Select(int quantity)
 void TFusionCalcDlg::Update()
 {
     const ThinTargetFusion fusion;
-    const double beam_MeVu = fusion.GetBeamEnergy(selected, Number(FirstEnergy + selected));
+    const double typed = Value(FirstEnergy + selected), beam_MeVu = HasValue(typed) ? fusion.GetBeamEnergy(selected, typed) : 0;
     FusionEnergies energies{{}, NoValue, NoValue, NoValue};
     energies.values.fill(NoValue);
     if (beam_MeVu > 0) energies = fusion.Calculate(beam_MeVu);

@@ -15,7 +15,6 @@ void FusionDialog::Open(QList<Row> rows)
     Arrange(rows, QDialogButtonBox::Close);
     SetText(Cancel, "Quit");
     NoDefaultButton(this);
-    LetWindowsOutlive(this);
 }
 
 void FusionDialog::ShowReaction(const ThinTargetFusion& fusion, double beam_MeVu, double radius_fm)

@@ -39,6 +39,8 @@ TThicknessDlg::TThicknessDlg(Host host, BLOCK_Compound_CS& block, Mode mode)
     : LayerDialog(host, block.GetName(), block.material), material(block.material), mode(mode), block(&block),
       snapshot(std::make_unique<BlockSnapshot>(block)), backup(material)
 {
+    constexpr int Stripper = 18844;
+    if (!topic) topic = Stripper;    // a pane of the main window opens it without a command
 }
 
 TThicknessDlg::~TThicknessDlg() = default;

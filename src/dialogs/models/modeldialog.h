@@ -66,7 +66,6 @@ protected:
             edited.Restore();
             this->commands.Run(RefreshMechanism);    // a dialog opened from here may have had the views drawn
         });
-        LetWindowsOutlive(this);
     }
 
     // Greys, and shows results; after everything the user does.

@@ -6,7 +6,6 @@
 #include "experiment/savable.h"
 #include "nucdata/reglage.h"
 #include "platform/text.h"
-#include "ui/windowtools.h"
 #include "windows/blockdialogs.h"
 #include "windows/blockdialogs/blockoptiondlg.h"
 
@@ -24,9 +23,7 @@ Live Live::Times(double factor) const
 
 TOpticBlockDlg::TOpticBlockDlg(Host host, BLOCK_Optic& block, const std::string& titleStart)
     : Dialog(host, titleStart + block.GetName()), block(block), snapshot(block), titleStart(titleStart)
-{
-    LetWindowsOutlive(this);
-}
+{}
 
 void TOpticBlockDlg::Start()
 {

@@ -8,7 +8,6 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "studies/fission/fissilevalues.h"
-#include "ui/windowtools.h"
 #include "windows/choosers/cnsdlg.h"
 
 #include <QtWidgets>
@@ -59,9 +58,8 @@ void TFusionPlotDlg::ComposeFusion(const QList<Row>& below)
     for (int axis = 0; axis < 5; ++axis) On(EnergyAxis + axis, &TFusionPlotDlg::EnergyAxisChanged);
     On(Residue, &TFusionPlotDlg::CmResidue);
     On(File, &TFusionPlotDlg::CmExcitationFile);
-    On(Calculator, &TFusionPlotDlg::CmFusionCalculator);
+    On(Calculator, [this] { commands.Run(FusionCalculatorCommand); });
     Store([this] { StoreChoices(); });
-    LetWindowsOutlive(this);
     MakeExcitationFileName();
     PlotTypeChanged();
     EnergyAxisChanged();
@@ -163,12 +161,6 @@ void TFusionPlotDlg::CmExcitationFile()
         user.SaveName("Excitation function files (*.kexf)|*.kexf", AbsolutePath(file, directory));
     if (!chosen.empty()) file = RelativePath(chosen, directory);
     ShowNames();
-}
-
-// A modal dialog locks all windows but its own. So it takes in the calculator, and hands it back when it closes.
-void TFusionPlotDlg::CmFusionCalculator()
-{
-    RunAbove(this, [this] { commands.Run(FusionCalculatorCommand); });
 }
 
 TFusFissionPlotDlg::TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,

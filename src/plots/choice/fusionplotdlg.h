@@ -34,7 +34,6 @@ private:
     void ShowNames();
     void CmResidue();
     void CmExcitationFile();
-    void CmFusionCalculator();
 
     const char* tag;
     Celement& residue;

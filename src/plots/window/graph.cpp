@@ -6,6 +6,7 @@
 #include "plots/window/canvas.h"
 #include "plots/window/runcontrol.h"
 #include "ui/attention.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -16,7 +17,7 @@ PlotHabits& LastPlotHabits()
 }
 
 TGraph::TGraph(Host host, Plot shown, std::unique_ptr<EventSource> events)
-    : QMainWindow(host.parent), user(host.user), commands(host.commands), plot(std::move(shown)),
+    : QMainWindow(GetOwner(host.parent)), user(host.user), commands(host.commands), plot(std::move(shown)),
       canvas(new PlotCanvas(plot))
 {
     setAttribute(Qt::WA_DeleteOnClose);

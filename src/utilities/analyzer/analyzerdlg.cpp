@@ -2,6 +2,7 @@
 
 #include "beamline/optics/matrix.h"
 #include "dialogs/optics/beam/beamdlg.h"
+#include "platform/novalue.h"
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "ui/icons.h"
@@ -46,7 +47,10 @@ QWidget* TBeamAnalyzer::BeamBox()
 QWidget* TBeamAnalyzer::BendBox()
 {
     constexpr const char* units[] = {"Tm", "T", "MJ/C", "KV/m"};
-    QList<Row> rows = Radios(FieldChoice, {"Brho_0", "B_0", "Erho_0", "E_0"}, setup.given, changed);
+    QList<Row> rows = Radios(FieldChoice, {"Brho_0", "B_0", "Erho_0", "E_0"}, setup.given, [this] {
+        FillCells();
+        changed();
+    });
     for (int i = 0; i < 4; ++i)
         rows[i] << NumberCell(FieldCell + i, Real, FieldFormats[i], setup.fields[i], changed) << units[i];
     rows[0] << Figure(Kind);
@@ -96,17 +100,16 @@ void TBeamAnalyzer::ShowBeam()
 
 void TBeamAnalyzer::RecalcFields()
 {
-    const bool hasRadius = typedRadius_m >= LeastRadius_m;
+    for (int i = 0; i < 4; ++i) SetReadOnly(FieldCell + i, i != setup.given);
+    const bool hasRadius = typedRadius_m >= LeastRadius_m, sound = HoldNumbers();
     Show(RadiusWarning, !hasRadius);
-    Enable(Calculate, hasRadius);
+    Enable(Calculate, hasRadius && sound);
     if (hasRadius) {
         setup.radius_m = typedRadius_m;
         setup.FollowGivenField();
     }
-    for (int i = 0; i < 4; ++i) {
-        SetReadOnly(FieldCell + i, i != setup.given);
-        if (i != setup.given) SetValue(FieldCell + i, FieldFormats[i], setup.fields[i]);
-    }
+    for (int i = 0; i < 4; ++i)
+        if (i != setup.given) SetValue(FieldCell + i, FieldFormats[i], sound ? setup.fields[i] : NoValue);
     SetText(Kind, setup.IsMagnetic() ? "MAGNETIC" : "ELECTROSTATIC");
     Enable(DriftLength, setup.useDrift);
     SetText(ShiftGroup, Format("Shift(mm) from central axis at the end of %s", setup.useDrift ? "DRIFT" : "DIPOLE"));

@@ -6,6 +6,7 @@
 #include "dialogs/optics/beam/beamdlg.h"
 #include "experiment/toolfiles/keytable.h"
 #include "platform/files.h"
+#include "platform/novalue.h"
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "platform/user.h"
@@ -121,7 +122,7 @@ QLayout* TFoilLifeTimeDlg::MaterialColumn()
 
     const QList<Row> modes = Radios(CapacityMode, {"Carbon capacity dependence from T", "manually (constant from T)"},
                                     s.HeatCapacityMode, again);
-    const Act table = [this] { user.OpenPage(LinkAddress("Encyclopedia", "wiki/Thermal_capacity#Heat_capacity")); };
+    const Act table = [this] { OpenSite(user, "Encyclopedia", "wiki/Thermal_capacity#Heat_capacity"); };
     QWidget* capacity = Group("Heat Capacity [ J / g / K ]     [3]",
                               {modes[0], modes[1] + Row{"c =", Setting(Capacity, s.CapacityConstant),
                                                         Action(CapacityTable, "Table", "web", table)}});
@@ -169,7 +170,9 @@ QLayout* TFoilLifeTimeDlg::ResultColumn()
 void TFoilLifeTimeDlg::Recalculate()
 {
     RememberedFoilSettings() = s;
-    results = EvaluateFoil(setup);
+    const bool sound = HoldNumbers();
+    results.reset();
+    if (sound) results = EvaluateFoil(setup);
 
     SetText(BeamName, setup.projectile.GetName());
     SetText(EnergyText, Format("%.1f MeV/u", setup.projectile.energy_MeVu));
@@ -180,9 +183,9 @@ void TFoilLifeTimeDlg::Recalculate()
     SetText(FileName, file.starts_with(".foil") ? " " : file);
 
     const FoilPulses pulses = ReducePulseStructure(s, 2 * setup.beam[0]);
-    SetValue(ReducedLength, "%.3g", pulses.length_s);
-    SetValue(ReducedRate, "%.3g", pulses.rate_Hz);
-    SetValue(OnRatio, "%.3g", 100 * pulses.onRatio);
+    SetValue(ReducedLength, "%.3g", sound ? pulses.length_s : NoValue);
+    SetValue(ReducedRate, "%.3g", sound ? pulses.rate_Hz : NoValue);
+    SetValue(OnRatio, "%.3g", sound ? 100 * pulses.onRatio : NoValue);
     Show(PulseGroup, s.IsPulsed());
     Show(RotationGroup, s.Rotates());
     Show(ReducedGroup, s.FluxStructure != FoilSettings::Stationary);
@@ -283,7 +286,9 @@ TFluxSigmaDlg::TFluxSigmaDlg(Host host, double& sigma_mm, double& percent)
     : ToolDialog(host, " Calculation of flux distribution parameters"), share_percent(percent)
 {
     static double area_cm2 = 1;    // from one opening to the next
-    const Act compute = [this] { SetText(Sigma, Format("%.3g", SigmaFromArea(area_cm2, share_percent))); };
+    const Act compute = [this] {
+        SetText(Sigma, HoldNumbers() ? Format("%.3g", SigmaFromArea(area_cm2, share_percent)) : "");
+    };
     const Act apply = [this, &sigma_mm, &percent] {
         sigma_mm = SigmaFromArea(area_cm2, share_percent);
         percent = share_percent;
@@ -293,6 +298,6 @@ TFluxSigmaDlg::TFluxSigmaDlg(Host host, double& sigma_mm, double& percent)
              {"Beam percent in this area =", NumberCell(Percent, Real, "%.2f", share_percent, compute),
               "%   (should be between 5\n         and 99.9 %)"},
              {"Reduced beam spot radius (sigma) =", Figure(Sigma), "mm"}},
-            {}, {DefaultAction(Ok, "Apply the value in the Lifetime dialog", "ok", apply), QuitButton()});
+            {}, {DefaultAction(Ok, "Apply the value in the Lifetime dialog", "ok", Checked(apply)), QuitButton()});
     compute();
 }

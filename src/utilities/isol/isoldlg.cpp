@@ -35,7 +35,7 @@ TIsolCatcherDlg::TIsolCatcherDlg(Host host) : ToolDialog(host, "CATCHER utility"
     LoadAtOpening(GetFile());
     Tint(this, {193, 193, 199}, {40, 0, 0});
     Arrange({{ReactionColumn(), LayerColumn(), PlotColumn()}}, {},
-            {Action(Calculate, "Calculate", "montecarlo", [this] { CmCalculate(); }),
+            {Action(Calculate, "Calculate", "montecarlo", Checked([this] { CmCalculate(); })),
              DefaultAction(SaveAndExit, "Save && Exit", "save", [this] { SaveAndLeave(GetFile()); }), QuitButton(),
              Action(Manual, "Help", "help", [this] { user.OpenPage(ManualPage("8_5/2009_catcher.pdf")); })});
     ShowTexts();

@@ -25,6 +25,10 @@ static void Dress(QWidget* dialog, QWidget* warning)
 TMSP144Dlg::TMSP144Dlg(Host host) : ToolDialog(host, " MSP144"), values{WindowOptions().mspFocalScale.xm, 0, 1}
 {
     const Act again = [this] { Recalculate(); };
+    const Act seek = [this] {
+        FillCells();
+        Recalculate();
+    };
     const auto cell = [&](Quantity which) {
         return NumberCell(Given + int(which), Positive, "%.3f", values[which], again);
     };
@@ -43,7 +47,7 @@ TMSP144Dlg::TMSP144Dlg(Host host) : ToolDialog(host, " MSP144"), values{WindowOp
               Beside({Figure(ParticleName), "Energy after stripper =", Figure(ParticleEnergy), "MeV/u"})},
              {Action(Detector, "Detector", "material", [this] { ChooseDetector(); }),
               Beside({Figure(DetectorName), Label(DetectorLength)})},
-             {Group("FIND VALUE of", Radios(Sought, {"Distance", "Energy", "Magnetic field"}, sought, again)),
+             {Group("FIND VALUE of", Radios(Sought, {"Distance", "Energy", "Magnetic field"}, sought, seek)),
               Rows({{"E =", cell(Energy), "MeV", Figure(EnergyPerMass), "MeV/u"},
                     {"B =", cell(Field), "T"},
                     {"X =", cell(Distance), "m", Figure(Channel), "chan"},
@@ -66,6 +70,11 @@ void TMSP144Dlg::ShowParticle()
 
 void TMSP144Dlg::Recalculate()
 {
+    for (int i = 0; i < 3; ++i) SetReadOnly(Given + i, i == sought);
+    if (!HoldNumbers()) {
+        for (int id : {Given + sought, int(EnergyPerMass), int(Channel), int(Coefficient), int(Pressure)}) SetText(id, "");
+        return Show(Warning, false);
+    }
     const double Q = std::max(particle.GetQReal(), 1.0), m = std::max(particle.GetIonMassAtOwnQ(), 0.01);
     if (!HasValue(values[Field]) && sought != Field) SetValue(Given + int(Field), "%.3f", values[Field] = 1);
     double E = std::max(values[Energy] / m, 1e-6), B = std::max(values[Field], 1e-6),
@@ -73,7 +82,6 @@ void TMSP144Dlg::Recalculate()
     if (sought == Energy) values[Energy] = m * (E = MspEnergy(B, X, Q, m));
     if (sought == Distance) values[Distance] = X = MspDistance(E, B, Q, m);
     if (sought == Field) values[Field] = B = MspField(E, X, Q, m);
-    for (int i = 0; i < 3; ++i) SetReadOnly(Given + i, i == sought);
     SetValue(Given + sought, sought == Field ? "%.4f" : "%.3f", values[sought]);
     SetValue(Coefficient, "%.4f", HasValue(B) ? MspCoefficient(B) : NoValue);
 
@@ -111,7 +119,10 @@ TMSP_det_Dlg::TMSP_det_Dlg(Host host, double& position_m)
     RestoreOnCancel(scale);
     const Act convert = [this] { Convert(); };
     const auto cell = [&](int id, double& value) { return NumberCell(id, Positive, "%.3f", value, convert); };
-    const QList<Row> sides = Radios(GivenInMetres, {"X metres", "X channels"}, given, convert);
+    const QList<Row> sides = Radios(GivenInMetres, {"X metres", "X channels"}, given, [this] {
+        FillCells();
+        Convert();
+    });
     Dress(this, Label(Warning, "WARNING !! Out of range!"));
     Arrange({{"X[m] = A * ( X[chan] - X1 )  / ( X2 - X1 )  + B\nX1 < X[chan]  <  X2  or   B < X[m]  <  A+B"},
              {Rows({{"A =", cell(A, scale.a), "m", "    X1 =", cell(X1, scale.x1), "chan"},
@@ -128,6 +139,7 @@ void TMSP_det_Dlg::Convert()
     MspFocalScale& scale = WindowOptions().mspFocalScale;
     SetReadOnly(Metres, given == 1);
     SetReadOnly(Channels, given == 0);
+    if (!HoldNumbers()) return SetText(given == 0 ? Channels : Metres, "");
     if (given == 0) SetValue(Channels, "%.1f", channel = MspMetresToChannel(scale, metres));
     else SetValue(Metres, "%.3f", metres = MspChannelToMetres(scale, channel));
     Show(Warning, !IsOnDetector(scale, metres));

@@ -26,6 +26,7 @@ TPhysCalculDlg::TPhysCalculDlg(Host host)
     : TCN1Dlg(host, SettingFragment(), "Physical calculator", ChartButton::InPlace, Derived())
 {
     using namespace IonInput;
+    setWindowFlags(Qt::Window);    // stays open for long, and must not always cover the chart
     nucleus.SetQ(std::max(nucleus.GetZ() - Options().sectionElectrons.front(), 1));
     given.rangeMaterial = WindowOptions().calculatorRange;
     if (const std::vector<BLOCK*> last = ListFinalMaterials(); !last.empty()) {

@@ -21,7 +21,7 @@ TRangeOptimDlg::TRangeOptimDlg(Host host)
     const char* const calculate =
         "Calculate and plot the fraction\nof stopped particles versus\nthe  tilting material angle";
     Arrange({{DegraderColumn(), ModeColumn()}}, {},
-            {DefaultAction(Calculate, calculate, "plot", [this] { CmCalculate(); }), QuitButton(),
+            {DefaultAction(Calculate, calculate, "plot", Checked([this] { CmCalculate(); })), QuitButton(),
              Action(Help, "Help", "help", [this] { user.OpenPage(ManualPage("6_1/kova++_6.pdf#page=38")); })});
     Enable(Straggling, false);
     // The rates have the gain by secondary reactions in the target, also when nothing was calculated since the start.

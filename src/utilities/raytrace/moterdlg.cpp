@@ -5,6 +5,7 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/showplot.h"
+#include "ui/windowtools.h"
 #include "windows/lists/listwin.h"
 
 #include <QtWidgets>
@@ -41,12 +42,20 @@ TMoterPlotDlg::TMoterPlotDlg(Host host, StartMode mode) : ToolDialog(host, "Plot
         settings.x.location = settings.y.location = static_cast<int>(intersections.locations.size()) - 1;
     Show(CloseAll, ofIntersections || ofTraces);
     UpdateLabels();
-    QTimer::singleShot(0, this, [=, this] {    // once the dialog stands, so that the plots lie over it
+    RunLater(this, [=, this] {
         if (ofIntersections) CmPlotSix();
         if (!ofTraces) return;
         CmFieldPlots();
         CmTrajectoryPlots();
     });
+}
+
+// With the dialog the desktop brings the main window to the front, over the plots that the program was started for.
+void TMoterPlotDlg::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && !std::exchange(wasActive, true))
+        for (QWidget* plot : GetModelessWindows(this)) plot->raise();
+    ToolDialog::changeEvent(event);
 }
 
 QToolButton* TMoterPlotDlg::ViewButton(int id, const std::string& path)
@@ -109,8 +118,8 @@ QWidget* TMoterPlotDlg::TraceBox()
          {Switch(Modify, "Modify Bi distributions in order to produce dBi /dZ plots", settings.modifyField, modified)},
          {Beside({"coefficinet =", NumberCell(Smoothing, Real, "%.4f", settings.smoothingCoefficient, modified),
                   "0  ..  10 cm"})},
-         {Beside({Action(FieldPlots, "Field Plots", "plot", [this] { CmFieldPlots(); }),
-                  Action(TrajectoryPlots, "Trajectory Plots", "plot", [this] { CmTrajectoryPlots(); }),
+         {Beside({Action(FieldPlots, "Field Plots", "plot", Checked([this] { CmFieldPlots(); })),
+                  Action(TrajectoryPlots, "Trajectory Plots", "plot", Checked([this] { CmTrajectoryPlots(); })),
                   Action(DebugPlot, "Plot (Debug)", "plot", debug)})}});
 }
 

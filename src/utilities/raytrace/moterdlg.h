@@ -60,9 +60,11 @@ private:
     void CmPlotSix();
     void CmFieldPlots();
     void CmTrajectoryPlots();
+    void changeEvent(QEvent* event) override;
 
     MoterPlotSettings& settings = RememberedMoterSettings();
     Array_MOTER_location intersections;    // both are empty while nothing is loaded
     MoterTrace trace;
     bool curvesStale = true;
+    bool wasActive = false;
 };

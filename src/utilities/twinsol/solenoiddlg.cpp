@@ -5,7 +5,6 @@
 #include "platform/text.h"
 #include "platform/user.h"
 #include "plots/showplot.h"
-#include "ui/windowtools.h"
 #include "utilities/twinsol/twinsolplot.h"
 
 #include <QtWidgets>
@@ -94,7 +93,6 @@ TSolenoidDlg::TSolenoidDlg(Host host, o_solenoid& solenoid, const Cproj& ion, bo
     On(Scheme, [this] { ShowPlot(Here(), MakeSolenoidScheme(work)); });
     Require([this] { return work.DoesCoilFit(); }, TSolDlg::CoilTooLong, TSolDlg::CoilTooLongCaption);
     Store([this] { edited.Assign(work); });
-    LetWindowsOutlive(this);
     ChooseMode();
     ShowLabels();
 }

@@ -134,7 +134,7 @@ QWidget* TTwinsolDlg::PlotBox()
          {Switch(PlotSet + 1, "Transport: Ray Values", plot.sets[1]), CheckBox(ScratchFileData, "Scratch file data")},
          {Beside(
              {List(Coordinate, {"1. X", "2. T (X')", "3. Y", "4. P (Y')", "5. R (X&Y)", "6. A (P&T)"}, plot.coordinate),
-              DefaultAction(Calculate, "Calculate", "calculator", [this] { CmCalculate(); }),
+              DefaultAction(Calculate, "Calculate", "calculator", Checked([this] { CmCalculate(); })),
               Action(PlotSets, "Plot", "plot", [this] { CmPlot(); })})}});
     Enable(ScratchFileData, false);
     return box;
@@ -144,7 +144,7 @@ QWidget* TTwinsolDlg::ScanBox()
 {
     return Group("Selected plot",
                  {{Beside({List(Quantity, ListScanQuantities(), scan.quantity),
-                           Action(Scan, "Calculate ", "plot", [this] { CmScanParameter(); })})},
+                           Action(Scan, "Calculate ", "plot", Checked([this] { CmScanParameter(); }))})},
                   {"Function of", List(Parameter, {}, scan.parameter), Gap()},
                   {"at", List(ScanPosition, {}, scan.position, [this] { UpdateDisplay(); }), Figure(ScanZ)}});
 }

@@ -4,13 +4,14 @@
 #include "platform/paths.h"
 #include "platform/user.h"
 #include "ui/picture.h"
+#include "ui/windowtools.h"
 
 #include <QtWidgets>
 #include <QPrinter>
 #include <algorithm>
 
 TListBaseWin::TListBaseWin(Host host, const std::string& title)
-    : QWidget(host.parent, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),    // above its parent
+    : QWidget(GetOwner(host.parent), Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),    // above its parent
       user(host.user), commands(host.commands), page(new QPlainTextEdit),
       column(new QVBoxLayout)
 {

@@ -209,7 +209,7 @@ void TShowBlock::Open(bool slits)
 {
     if (behindCup) return;
     const Host here{host.parent->window(), host.user, host.commands};
-    QTimer::singleShot(0, host.parent, [here, which = &block, slits] {
+    OpenLater(host.parent, [here, which = &block, slits] {
         if (IsInBlockList(which)) slits ? EditSlits(here, *which) : EditBlock(here, *which);
     });
 }

@@ -3,6 +3,7 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_drift.h"
 #include "platform/options.h"
+#include "platform/websites.h"
 #include "ui/glyphbutton.h"
 #include "ui/icons.h"
 #include "ui/markup.h"
@@ -34,6 +35,7 @@ public:
 
 private:
     QPushButton* AddButton(const char* letter, int command, const char* hint);
+    void Open(int command) { OpenLater(&host.commands, [=, this] { host.commands.Run(command); }); }
     void PaintRuns(QPainter& painter, QRectF area) const;
     void PaintRegions(QPainter& painter) const;
     double RowHeight() const { return 1.15 * HeightOf(1); }
@@ -45,7 +47,7 @@ private:
     void leaveEvent(QEvent*) override { Hover(false); }
     void mousePressEvent(QMouseEvent* event) override
     {
-        if (IsOnRegions(event)) host.commands.Post(TShowSetup::AbrasionFissionDialog);
+        if (IsOnRegions(event)) Open(TShowSetup::AbrasionFissionDialog);
     }
     bool IsOnRegions(QMouseEvent* event) const
     {
@@ -80,7 +82,7 @@ QPushButton* SetupHead::AddButton(const char* letter, int command, const char* h
     auto* button = new QPushButton(letter, this);
     button->setToolTip(hint);
     button->setFocusPolicy(Qt::TabFocus);
-    connect(button, &QPushButton::clicked, this, [=, this] { host.commands.Post(command); });
+    connect(button, &QPushButton::clicked, this, [=, this] { Open(command); });
     QAction* action = host.commands.Action(command);
     button->setEnabled(action->isEnabled());
     connect(action, &QAction::enabledChanged, button, &QWidget::setEnabled);
@@ -201,18 +203,22 @@ public:
 private:
     QRectF LogoPlace(QRectF area) const;
     void timerEvent(QTimerEvent*) override { logo++, update(); }
+    // The picture leads to the web site, if there is one.
+    void enterEvent(QEnterEvent*) override { leadsToSite = !LinkAddress("HomePage", "").empty(); }
+    bool IsOnLink(QMouseEvent* event) const { return leadsToSite && LogoPlace(rect()).contains(event->position()); }
     void mouseMoveEvent(QMouseEvent* event) override
     {
-        setCursor(LogoPlace(rect()).contains(event->position()) ? Qt::PointingHandCursor : Qt::ArrowCursor);
+        setCursor(IsOnLink(event) ? Qt::PointingHandCursor : Qt::ArrowCursor);
     }
     void mousePressEvent(QMouseEvent* event) override
     {
-        if (LogoPlace(rect()).contains(event->position())) host.commands.Post(14250);    // the web site
+        if (IsOnLink(event)) host.commands.Post(14250);
     }
 
     Host host;
     const SetupSummary& summary;
     int logo = 0;
+    bool leadsToSite = false;
 };
 
 // Between the lines of text and the mechanism, when there is enough room to see something.

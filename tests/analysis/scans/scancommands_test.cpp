@@ -327,6 +327,12 @@ TEST_F(ScanCommands, StatisticsLeaveTheMechanismAndFollowTheSetUp)
     EXPECT_EQ(dialog.Text(TShowRateDlg::Block), FindWedge(0)->GetName());
     Press(dialog, TShowRateDlg::PlotLoss);
     EXPECT_EQ(Find<TGraph>().front()->GetPlot().title, "Energy Loss in " + FindWedge(0)->GetName());
+
+    DeleteBlock(Blocks().Last());
+    ClearCalculatedNuclei();
+    ++SetupRevision();
+    Pick(dialog, TShowRateDlg::Quantity, 1);    // before a tenth of a second has passed
+    EXPECT_EQ(dialog.Text(TShowRateDlg::Block), Blocks().Last()->GetName());
 }
 
 TEST_F(ScanCommands, TheOpticsFitWritesItsLogAndCanBeTakenBack)

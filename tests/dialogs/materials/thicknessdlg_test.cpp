@@ -174,16 +174,15 @@ TEST_F(MaterialDialog, DensityOfAGas)
     gas.SetIngredientUsed(2, true), gas.SetIngredientZ(2, 1), gas.SetIngredientAtoms(2, 4);
     double temperature = 293.15, pressure = NoValue, density = 0, at760 = 0;
     G fixed(host, gas, temperature, pressure, density, at760);
-    QDialog* converter = nullptr;
-    commands.On(21479, [&] {
-        converter = new QDialog;
-        converter->setAttribute(Qt::WA_DeleteOnClose);
-        converter->show();
+    D* converter = nullptr;
+    commands.On(21479, [&] { (converter = new D(host, gas))->Stay(); });
+    NextDialog<G>([&](G&) {
+        Press(fixed, G::UnitsConverter);
+        EXPECT_EQ(converter->parentWidget(), &fixed);    // only so it takes input beside a modal dialog
+        Type(fixed, G::Pressure, "1");
+        Press(fixed, G::Ok);
     });
-    Press(fixed, G::UnitsConverter);
-    EXPECT_EQ(converter->parentWidget(), &fixed);    // only so it takes input beside a modal dialog
-    Type(fixed, G::Pressure, "1");
-    Press(fixed, G::Ok);
+    fixed.exec();
     EXPECT_EQ(pressure, 760);
     EXPECT_NEAR(density, 1.56e-3, 0.005e-3);
 }

@@ -204,14 +204,15 @@ TEST_F(SetupPane, ANarrowerSlitLetsFewerIonsPass)
     const QPointF place = shown.GetSlitPlace().center();
     QMouseEvent click(QEvent::MouseButtonPress, place, place, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(&shown, &click);
-    NextDialog<TAccDlg>([](TAccDlg& dialog) {
+    const auto narrow = [](TAccDlg& dialog) {
         NextDialog<TAccLimitDlg>([](TAccLimitDlg& position) {
             Type(position, TAccLimitDlg::Value, "5");
             Press(position, TAccLimitDlg::Ok);
         });
         Press(dialog, TAccDlg::RightSlit);
         Press(dialog, TAccDlg::Ok);
-    });
+    };
+    RunLater(&pane, [=] { NextDialog<TAccDlg>(narrow); });    // as the dialog opens
     QCoreApplication::processEvents();
     QCoreApplication::processEvents();
 

@@ -2,7 +2,6 @@
 
 #include "nucdata/compound.h"
 #include "platform/novalue.h"
-#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -27,7 +26,7 @@ TGasDenDlg::TGasDenDlg(Host host, const Compound& material, double& temperature,
     pressure = pressure_Torr;
     On(Temperature, [this] { temperature_K = Number(Temperature), Compute(); });
     On(Pressure, [this] { pressure_Torr = Number(Pressure), Compute(); });
-    On(UnitsConverter, [this] { RunAbove(this, [this] { commands.Run(21479); }); });
+    On(UnitsConverter, [this] { commands.Run(21479); });
     Compute();
 
     Require([this] { return pressure_Torr > 0; });

@@ -54,7 +54,6 @@ TCSDlg::TCSDlg(Host host) : TCNSDlg(host, CurrentNucleus(), "Cross sections", Ch
         ListChanged();
     });
     On(DeleteAll, &TCSDlg::CmDeleteAll);
-    LetWindowsOutlive(this);
 
     ShowExperiment();
     ShowNucleus();

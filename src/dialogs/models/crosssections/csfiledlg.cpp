@@ -73,7 +73,6 @@ TCSfileDlg::TCSfileDlg(Host host)
         constexpr int ClearModelCalculations = 28877;
         if (changed) commands.Run(ClearRates), commands.Run(ClearModelCalculations);
     });
-    LetWindowsOutlive(this);
 }
 
 void TCSfileDlg::UpdateControls()

@@ -71,7 +71,6 @@ T_DifCSFileDlg::T_DifCSFileDlg(Host host, const ReactionCinematiqueDistribution&
         ApplyExcitations();
         if (edited) *edited = data;
     });
-    LetWindowsOutlive(this);
 }
 
 void T_DifCSFileDlg::UpdateControls()

@@ -53,7 +53,6 @@ TEvapCalcFileDlg::TEvapCalcFileDlg(Host host, InitialSetStatistics& statistics)
     On(Browse, &TEvapCalcFileDlg::CmBrowse);
     On(View, [this] { ShowTextFile(Here(), GetInitialSetPath()); });
     On(Plot2D, [this] { PlotInitialSet(Here(), GetInitialSetPath(), CSfileMode::CrossSections, ProjectileMark::On); });
-    LetWindowsOutlive(this);
     ReadStatistics();
 }
 

@@ -9,7 +9,6 @@
 #include "plots/choice/plotcs2dbdlg.h"
 #include "plots/showplot.h"
 #include "studies/chains/nucleardata.h"
-#include "ui/windowtools.h"
 
 TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
     : ModelDialog(13, host, nucleus, "Fission barrier", ChartButton::None, Derived())
@@ -37,7 +36,6 @@ TFissionBarrierDlg::TFissionBarrierDlg(Host host, Celement& nucleus)
     Require([&factor] { return factor > 0 && factor <= 100; });
     Arrange({{NucleusBox(), result}, {Group("Models", rows)}}, {});
     ShowNucleus();
-    LetWindowsOutlive(this);
 }
 
 void TFissionBarrierDlg::CmPlotMap()

@@ -79,7 +79,6 @@ TFisDlgPlotDlg::TFisDlgPlotDlg(Host host, MonteCarloFissionSettings& settings, R
         Plot plot = MakeFissionTkePlot(this->reaction, *user.Watch("TKE plot"));
         ShowPlot(Here(), std::move(plot));
     });
-    LetWindowsOutlive(this);
     Store([this, &settings] {
         settings.status = 1;
         settings.fragmentChoice = IsChecked(FinalFragment);

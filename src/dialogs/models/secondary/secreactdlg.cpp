@@ -88,7 +88,6 @@ TSecReactDlg::TSecReactDlg(Host host) : Dialog(host, "Secondary reactions in tar
     On(ReducedPlots, &D::CmReducedCSPlots);
     On(AnalysisPlots, &D::CmAnalysisPlots);
     On(Help, [this] { user.OpenPage(ManualPage("7_5/kova++_7_5.pdf#page=18")); });
-    LetWindowsOutlive(this);
 
     // A calculation of rates fills the memory, and the mechanism changes, without a change of the set-up.
     auto* timer = new QTimer(this);

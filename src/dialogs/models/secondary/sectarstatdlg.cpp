@@ -9,7 +9,6 @@
 #include "plots/showplot.h"
 #include "transport/linktables.h"
 #include "transport/registry.h"
-#include "ui/windowtools.h"
 #include "windows/choosers/cnsdlg.h"
 #include "windows/lists/listwin.h"
 
@@ -55,7 +54,6 @@ TSecTarStatDlg::TSecTarStatDlg(Host host)
     On(ShowLinks, &TSecTarStatDlg::CmShowLinks);
     On(AllLinks, &TSecTarStatDlg::CmAllLinks);
     On(Matrix, &TSecTarStatDlg::CmMatrix);
-    LetWindowsOutlive(this);
 }
 
 ProductionTarget& TSecTarStatDlg::GetLists() const { return CalculatedNuclei().productionTargets[GetTargetIndex()]; }

@@ -14,9 +14,7 @@
 
 TBlockListDlg::TBlockListDlg(Host host, const std::string& title, std::vector<Column> columns)
     : Dialog(host, title), columns(std::move(columns))
-{
-    LetWindowsOutlive(this);
-}
+{}
 
 void TBlockListDlg::done(int result)
 {

@@ -105,7 +105,7 @@ QLayout* TSetupQuadDlg::Buttons()
         Enable(id, commands.IsAllowed(command));
         On(id, [this, command = command] {
             RefreshProgram();
-            RunAbove(this, [&] { commands.Run(command); });
+            commands.Run(command);
         });
     }
     return grid;

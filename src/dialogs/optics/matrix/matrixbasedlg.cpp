@@ -5,7 +5,6 @@
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
-#include "ui/windowtools.h"
 
 #include <QtWidgets>
 
@@ -13,9 +12,7 @@ static constexpr char MatrixFiles[] = "Matrices (*.mat)|*.mat";
 
 TMatrixBaseDlg::TMatrixBaseDlg(Host host, const std::string& title, const MATRIX& source, MatrixUse use)
     : Dialog(host, title), matrices{source}, use(use), file(Paths().filesDir)
-{
-    LetWindowsOutlive(this);
-}
+{}
 
 // ---------------------------------------------------------------- cells
 

@@ -153,7 +153,6 @@ void CmRFSeparatorOptimization(Host host)
 {
     if (!RFBlockToOptimize()) return;
     constexpr char title[] = "RF separator optimization";
-    if (QWidget* dialog = QApplication::activeModalWidget()) host.parent = dialog;    // or it would lock the results
     const auto write = [&](const std::string& text) {
         if (WriteWholeFile(LogPath(), text)) return true;
         host.user.Show(Box::Error, "Error of file creation!", title);

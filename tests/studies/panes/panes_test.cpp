@@ -43,7 +43,7 @@ TEST_F(Panes, ReactionsOfANucleusShareACurveWhenSummed)
     EXPECT_EQ(SetCurvesWithShares(pane, curves, -1).curves.size(), 3u);
 
     Options().plotReactionMode = 2;
-    const CurveSet& set = SetCurvesWithShares(pane, curves, ColTotalTransmission);
+    const CurveSet set = SetCurvesWithShares(pane, curves, ColTotalTransmission);
     ASSERT_EQ(set.curves.size(), 2u);
     EXPECT_EQ(set.curves[0].legend, Celement(16, 26).GetName(10) + ":30.0%");
     EXPECT_EQ(set.curves[1].legend, Celement(15, 25).GetName(10));

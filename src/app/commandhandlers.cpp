@@ -23,6 +23,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+#include "transport/chargestates.h"
 #include "transport/productiontarget.h"
 #include "transport/report.h"
 #include "windows/choosers/choosenucleus.h"
@@ -176,7 +177,6 @@ void TMainWindow::CmSettingFragment()
         return;
     }
     SettingFragment() = CurrentNucleus();
-    SettingFragment().SetFlag(mechanism == Mechanism::Fragmentation && SettingFragment().IsBeam());
     AssignChargeStatesFromSetting();
     RefreshSetup();
 }
@@ -195,8 +195,8 @@ void TMainWindow::BindSetupCommands()
     commands.On(28847, [this] {
         Creglage& fragment = SettingFragment();
         fragment.SetBare(Projectile());
-        fragment.SetChargesFromStrippers();
-        fragment.SetFlag(true);
+        TakeChargesOfLine(fragment);
+        AssignChargeStatesFromSetting();
         RefreshSetup();
         CmTuneOnAxis();
     }, notIsol);

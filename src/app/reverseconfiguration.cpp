@@ -135,6 +135,5 @@ std::string ReverseConfiguration(ReverseKind kind)
     line.Target().material.SetThicknessValue(0);
     Projectile().SetNucleus(fragment);
     Projectile().energy_MeVu = energy_MeVu;
-    fragment.SetFlag(true);    // without a target nothing else comes down the line
     return "";
 }

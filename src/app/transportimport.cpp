@@ -148,7 +148,6 @@ struct Builder {
         Blocks().Target().material.SetThicknessValue(0);
         Blocks().Stripper().material.SetThicknessValue(0);
         SettingFragment().SetBare(Projectile());
-        SettingFragment().SetFlag(true);    // without a target nothing else comes down the line
         Options().mechanism = Mechanism::Fragmentation;
         ResetMechanismMask();
 

@@ -233,10 +233,9 @@ void FragmentKeys(KeyExchange& file)
     for (int i = 0; i < fragment.GetNumChargeStates(); ++i) name += " " + std::to_string(fragment.GetCharge(i)) + "+";
     const auto text = file.Line("Reglage", name);
     if (text && ReadNucleus(file, "Reglage", *text)) fragment.Parse(*text);
-    bool onBeam = fragment.GetFlag();
-    file.Switch("ReglageOnBeam", onBeam, "1-Yes, 0-No");
+    bool onBeam = fragment.IsBeam();
+    file.Switch("ReglageOnBeam", onBeam, "1-Yes, 0-No");    // for other readers
     if (file.IsReading()) {
-        fragment.SetFlag(onBeam);
         Experiment().highest = Projectile();
         Experiment().lowest = Celement(1, 0);
     }

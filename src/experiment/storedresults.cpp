@@ -286,7 +286,6 @@ std::string ReadResults(const std::vector<DocumentSection>& sections)
             }
             for (int k = 0; k < nucleus.GetColumnCount() && isWhole; ++k) isWhole = rows.Read(nucleus.GetRow()[k]);
             if (isWhole) {
-                nucleus.Creglage::SetFlag(onBeam != 0);
                 nucleus.secondaryCoefApplied = applied != 0;
                 results.rateSum += nucleus.Get(ColRate);
                 results.nuclei.push_back(std::move(nucleus));

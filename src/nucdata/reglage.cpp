@@ -28,14 +28,12 @@ void Creglage::SetBare(const Celement& nucleus)
 {
     Celement::Assign(nucleus);
     SetAllCharges(GetZ());
-    SetFlag(false);
 }
 
 void Creglage::SetBareZN(int Z, int N, int Q)
 {
     Set(Z, N, Q);
     SetAllCharges(GetZ());
-    SetFlag(false);
 }
 
 void Creglage::SetAllCharges(int charge)
@@ -70,17 +68,11 @@ bool Creglage::CheckChargeCount() const
     return false;
 }
 
-bool Creglage::GetFlag() const
-{
-    beam = beam && IsBeam();
-    return beam;
-}
-
 bool Creglage::IsSame(const Creglage& other) const
 {
     CheckChargeCount();
     other.CheckChargeCount();
-    return IsSameNucleus(other) && GetFlag() == other.GetFlag() && charges == other.charges;
+    return IsSameNucleus(other) && charges == other.charges;
 }
 
 bool Creglage::ChargesFollowStrippers() const

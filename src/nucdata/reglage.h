@@ -13,7 +13,7 @@ public:
     Creglage(const Celement& nucleus) : Celement(nucleus) {}
     void Assign(const Creglage& other) { *this = other; }
 
-    void SetBare(const Celement& nucleus);         // every charge Z, not the beam
+    void SetBare(const Celement& nucleus);         // every charge Z
     void SetBareZN(int Z, int N, int Q = -1);
     void SetAllCharges(int charge);                // kept within 1 and Z
     void SetChargesFromStrippers();                // Z minus the electrons that the options list for each section
@@ -23,11 +23,7 @@ public:
     void SetCharge(int section, int charge);
     bool CheckChargeCount() const;                 // true when the number of sections is still the same
 
-    // True when the spectrometer is set on the primary beam itself; only while the nucleus is the projectile.
-    virtual void SetFlag(bool onBeam) { beam = onBeam; }
-    virtual bool GetFlag() const;
-
-    bool IsSame(const Creglage& other) const;      // nucleus, flag and all charges
+    bool IsSame(const Creglage& other) const;      // nucleus and all charges
     bool HasStripperCharges() const;               // each is Z minus the electrons that the options list
     bool ChargesFollowStrippers() const;           // the same, or the plots show one charge state only
 
@@ -37,7 +33,6 @@ public:
 
 private:
     mutable std::vector<int> charges;
-    mutable bool beam = false;
 };
 
 Creglage& SettingFragment();    // of the program

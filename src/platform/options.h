@@ -17,6 +17,8 @@ namespace Mechanism {
 constexpr int Fragmentation = 0, FusionResidue = 1, FusionFission = 2, CoulombFission = 3, AbrasionFissionLow = 4,
               AbrasionFissionMiddle = 5, AbrasionFissionHigh = 6, TwoBody = 7, Isol = 8;
 constexpr bool IsAbrasionFission(int code) { return code >= AbrasionFissionLow && code <= AbrasionFissionHigh; }
+// Fission and two-body reactions throw their fragments onto a sphere.
+constexpr bool HasKinematics(int code) { return code >= FusionFission && code <= TwoBody; }
 }
 
 struct Colour {

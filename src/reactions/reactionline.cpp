@@ -15,7 +15,7 @@ std::string GetReactionLine(const std::string& target, const std::string& produc
 std::string GetReactionLine(BeamMark mark)
 {
     const Creglage& fragment = SettingFragment();
-    const char* beam = mark == BeamMark::On && fragment.GetFlag() ? "[beam]" : "";
+    const char* beam = mark == BeamMark::On && fragment.IsBeam() ? "[beam]" : "";
     return GetReactionLine(TargetMaterial().GetTitle(0), fragment.GetName() + beam);
 }
 

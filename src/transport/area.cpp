@@ -27,15 +27,6 @@ bool CalcByMechanism(int mechanism, RunMonitor& monitor)
     return false;
 }
 
-// The beam itself goes through the target as a fragment that lost nothing.
-bool CalcPrimaryBeam(RunMonitor& monitor)
-{
-    if (Options().mechanism == Mechanism::Isol) return true;
-    const Temporarily<int> method(Options().crossSectionMethod, 2);
-    CurrentNucleus().SetFlag(true);
-    return CalcByMechanism(Mechanism::Fragmentation, monitor);
-}
-
 // The table holds nuclei that exist and are lighter than the beam.
 bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
 {
@@ -62,15 +53,22 @@ struct ShareMonitor : RunMonitor {
 
 }    // namespace
 
+std::vector<int> ListReactionsOf(const Celement& nucleus)
+{
+    std::vector<int> reactions = ListEnabledMechanisms();
+    const int own = ReactionOf(nucleus), main = Options().mechanism;
+    if (!nucleus.IsBeam() || own == Mechanism::Isol) return reactions;
+    if (own == main) return {own};
+    std::erase(reactions, own);
+    reactions.insert(reactions.begin(), own);
+    return reactions;
+}
+
 bool CalcPreparedNucleus(RunMonitor& monitor)
 {
-    Creglage& nucleus = CurrentNucleus();
+    const Creglage& nucleus = CurrentNucleus();
     const int main = Options().mechanism;
-    if (nucleus.IsBeam()) {
-        if (!CalcPrimaryBeam(monitor)) return false;
-        if (main == Mechanism::Fragmentation) return true;
-    }
-    for (const int i : ListEnabledMechanisms()) {
+    for (const int i : ListReactionsOf(nucleus)) {
         // The calculation of one abrasion-fission region takes the others with it.
         if (Mechanism::IsAbrasionFission(main) && Mechanism::IsAbrasionFission(i) && i != main) continue;
         if (!CalcByMechanism(i, monitor)) return false;
@@ -79,7 +77,6 @@ bool CalcPreparedNucleus(RunMonitor& monitor)
     for (int t = 0; t < productionTargets; ++t) {
         D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
         if (!product || product->SumRate() == 0) continue;
-        nucleus.SetFlag(false);
         if (!CalcByMechanism(MechanismSecondaryTarget + t, monitor)) return false;
     }
     return true;
@@ -114,13 +111,6 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
     const int highZ = highest.GetZ(), highN = highest.GetN(), lowZ = std::max(lowest.GetZ(), 1), lowN = lowest.GetN();
     Creglage& nucleus = CurrentNucleus();
 
-    // In other mechanisms than fragmentation the beam is no product of its own.
-    const Cproj& beam = Projectile();
-    const bool beamInside = beam.GetZ() >= lowZ && beam.GetZ() <= highZ && beam.GetN() >= lowN && beam.GetN() <= highN;
-    if (Options().mechanism != Mechanism::Fragmentation && beamInside) {
-        nucleus.SetBare(beam);
-        if (!CalcPrimaryBeam(monitor)) return AreaEnding::Stopped;
-    }
     if (!PrepareSecondaryReactions(highest, Celement(lowZ, lowN), monitor, hooks)) return AreaEnding::Refused;
 
     ShareMonitor share{monitor};

@@ -7,6 +7,7 @@
 //     if (CalcArea(Experiment().highest, Experiment().lowest, monitor) != AreaEnding::Finished) ...
 
 #include <functional>
+#include <vector>
 
 #include "nucdata/element.h"
 
@@ -25,7 +26,10 @@ enum class AreaEnding { Finished, Stopped, Refused };    // refused: the seconda
 // From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says.
 AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks = {});
 
-// The current nucleus. False when it was stopped; nothing of it is kept then.
+// By which reactions a nucleus can come into the line: by those that are switched on, and the beam first of all as itself.
+std::vector<int> ListReactionsOf(const Celement& nucleus);
+
+// The current nucleus by all of them. False when it was stopped; nothing of it is kept then.
 bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks = {});
 
 // The same where the secondary reactions are known already: at the points of a scan.

@@ -16,17 +16,16 @@ Ccalc& WorkCalc()
     return record;
 }
 
-Ccalc::Ccalc(int Z, int N) : Creglage(Z, N, Z)
+int ReactionOf(const Celement& nucleus)
 {
-    ResizeResults();
-    SetMechanism(Options().mechanism);
+    const int main = Options().mechanism;
+    return main != Mechanism::Isol && nucleus.IsBeam() ? Mechanism::Fragmentation : main;
 }
 
-Ccalc::Ccalc(const Creglage& setting) : Creglage(setting)
+Ccalc::Ccalc(const Creglage& setting, int mechanism) : Creglage(setting)
 {
     ResizeResults();
-    SetMechanism(Options().mechanism);
-    SetFlag(setting.GetFlag());
+    SetMechanism(mechanism);
 }
 
 double Ccalc::GetOfBlock(const BLOCK& block, int column) const
@@ -41,10 +40,18 @@ void Ccalc::PutOfBlock(const BLOCK& block, int column, double value)
 
 bool Ccalc::ResizeResults()
 {
-    const int count = std::max(1, ResultColumns().GetCount());
+    const int count = std::max<int>(FixedColumnCount, ResultColumns().GetCount());
     if (count == GetColumnCount()) return true;
-    results.assign(count, 0);
+    results.resize(count);
+    SetAllResults(0);
     return false;
+}
+
+void Ccalc::SetAllResults(double value)
+{
+    const int mechanism = GetMechanism();
+    results.assign(results.size(), value);
+    SetMechanism(mechanism);
 }
 
 void Ccalc::AssignNucleus(const Celement& nucleus)
@@ -52,6 +59,7 @@ void Ccalc::AssignNucleus(const Celement& nucleus)
     Celement::Assign(nucleus);
     CheckChargeCount();
     ResizeResults();
+    SetMechanism(ReactionOf(nucleus));
     secondaryCoefApplied = false;
 }
 
@@ -59,7 +67,7 @@ void Ccalc::AssignSetting(const Creglage& setting)
 {
     Creglage::Assign(setting);
     ResizeResults();
-    SetFlag(setting.GetFlag());
+    SetMechanism(ReactionOf(setting));
     secondaryCoefApplied = false;
 }
 
@@ -67,23 +75,6 @@ void Ccalc::Assign(const Ccalc& other)
 {
     if (this != &other) *this = other;
     ResizeResults();
-}
-
-void Ccalc::SetMechanism(int code)
-{
-    if (GetColumnCount() > 1) results[ColReaction] = code;
-    if (code != 0) Creglage::SetFlag(false);
-}
-
-void Ccalc::SetFlag(bool onBeam)
-{
-    Creglage::SetFlag(onBeam);
-    if (onBeam) Put(ColReaction, 0);
-}
-
-bool Ccalc::GetFlag() const
-{
-    return Creglage::GetFlag() && GetMechanism() == 0;
 }
 
 bool Ccalc::MatchesMechanism(const Celement& nucleus, int mechanism) const

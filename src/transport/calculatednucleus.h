@@ -35,12 +35,18 @@ constexpr int MechanismSecondaryTarget = 9;    // 9, 10 and 11
 constexpr int TransportMechanismCount = 12;
 extern const char* const TransportMechanismShortNames[TransportMechanismCount];
 
-// A nucleus with its charge in every section of the line, and what was calculated for it by one reaction mechanism.
+// The reaction that brings a nucleus into the line while nobody asks for another one: the main one of the options. The
+// beam itself is no product. It passes the target as a fragment that has lost nothing.
+int ReactionOf(const Celement& nucleus);
+
+// A nucleus with its charge in every section of the line, and what was calculated for it by one reaction. All that is
+// asked of the record is answered for that reaction, whatever the options say.
 class Ccalc : public Creglage {
 public:
     Ccalc() : Ccalc(14, 14) {}
-    Ccalc(int Z, int N);
-    explicit Ccalc(const Creglage& setting);
+    Ccalc(int Z, int N) : Ccalc(Creglage(Z, N, Z)) {}
+    explicit Ccalc(const Creglage& setting) : Ccalc(setting, ReactionOf(setting)) {}
+    Ccalc(const Creglage& setting, int mechanism);
 
     // 0 for a column that the present line does not have.
     double Get(int column) const { return column < 0 || column >= GetColumnCount() ? 0 : results[column]; }
@@ -50,24 +56,21 @@ public:
     double* GetRow() { return results.data(); }
     int GetColumnCount() const { return static_cast<int>(results.size()); }
 
-    // Follows the present line; true when nothing had to change. Otherwise all results are 0.
+    // Follows the present line; true when nothing had to change. Otherwise all results are 0. The reaction is none of them.
     bool ResizeResults();
     void ClearResults() { SetAllResults(0); }
     void SetResultsToOne() { SetAllResults(1); }
-    void SetAllResults(double value) { results.assign(results.size(), value); }
+    void SetAllResults(double value);
 
-    // All of them also forget that secondary reactions were folded into the cross section.
+    // They also forget that secondary reactions were folded into the cross section.
     void AssignNucleus(const Celement& nucleus);
     void SetNucleus(int Z, int N) { AssignNucleus(Celement(Z, N)); }
     void AssignSetting(const Creglage& setting);
     void Assign(const Ccalc& other);
 
-    int GetMechanism() const { return GetColumnCount() < 2 ? -1 : static_cast<int>(results[ColReaction]); }
-    void SetMechanism(int code);
-
-    // The primary beam itself. It belongs to mechanism 0; any other takes the flag away.
-    void SetFlag(bool onBeam) override;
-    bool GetFlag() const override;
+    int GetMechanism() const { return static_cast<int>(results[ColReaction]); }
+    void SetMechanism(int code) { results[ColReaction] = code; }
+    bool GetFlag() const { return GetMechanism() == 0 && IsBeam(); }    // the primary beam itself
 
     bool MatchesMechanism(const Celement& nucleus, int mechanism) const;
     // The first count charges equal; all of them when count is below 1.
@@ -80,7 +83,7 @@ public:
     bool secondaryCoefApplied = false;    // the gain by secondary reactions is part of the cross section
 
 private:
-    std::vector<double> results;
+    std::vector<double> results = std::vector<double>(FixedColumnCount);
 };
 
 // The record that the calculation of one nucleus works on; it keeps the last result.

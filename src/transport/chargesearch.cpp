@@ -4,9 +4,9 @@
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocksnapshot.h"
 #include "beamline/optics/lineoptics.h"
-#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/user.h"
+#include "transport/area.h"
 #include "transport/chargestates.h"
 #include "transport/registry.h"
 #include "transport/temporarily.h"
@@ -27,9 +27,9 @@ struct Gauge : RunMonitor {
 double CalcRateByAllMechanisms(const Ccalc& combination)
 {
     double sum = 0;
-    for (const int mechanism : ListEnabledMechanisms()) {
-        const Temporarily<int> other(Options().mechanism, mechanism);
+    for (const int mechanism : ListReactionsOf(combination)) {
         Ccalc record = combination;
+        record.SetMechanism(mechanism);
         if (TransmitNucleus(record, {.store = true, .init = false, .noProductionTargets = true}) > 0)
             sum += record.Get(ColRate);
     }
@@ -55,8 +55,6 @@ double OptimizeChargeStates(User* user, Creglage& fragment)
 
         Ccalc record(best);
         record.SetResultsToOne();
-        record.SetMechanism(options.mechanism);
-        record.SetFlag(record.IsBeam());
         GetProductionCrossSection(record);
         ForEachChargeCombination(record, gauge, SectionEnergy::Carried, [&] {
             SettingFragment().Assign(record);

@@ -40,6 +40,10 @@ bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy 
 // Only its own combination, whatever the limits say.
 void PutChargeFractions(Ccalc& record);
 
+// The charges of an ion for which nobody has chosen any. In each section it keeps the electrons for which the line is set
+// as long as the matter before leaves them to some of the ions; else it has the most probable charge.
+void TakeChargesOfLine(Creglage& ion);
+
 // Transmits and stores them. False when the user stopped it.
 bool CalcChargeStateCombinations(Ccalc& record, RunMonitor& monitor, const WalkOptions& options,
                                  ChargeStateOptimization& statistics);

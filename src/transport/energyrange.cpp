@@ -4,6 +4,7 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "reactions/fragmentvelocity.h"
+#include "transport/temporarily.h"
 #include "transport/transmission.h"
 
 #include <algorithm>
@@ -11,7 +12,9 @@
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper)
 {
     const Cproj& beam = Projectile();
-    if (Options().mechanism == Mechanism::Isol) {    // the source accelerates them; there is no target on their way
+    const int mechanism = record.GetMechanism();
+    const Temporarily<int> itsReaction(Options().mechanism, mechanism);
+    if (mechanism == Mechanism::Isol) {    // the source accelerates them; there is no target on their way
         const int charge = record.GetCharge(0);
         const double E = 0.001 * charge * beam.GetSourceVoltage() / record.GetIonMass(charge);
         return {E, E, E, E};
@@ -33,7 +36,6 @@ FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripp
     FragmentEnergyRange range{std::min(E1, E2), std::max(E1, E2), 0,
                               fragment(behind(beam, E0, target.material, T / 2))};
 
-    const int mechanism = Options().mechanism;
     if (Ts > 0 && withStripper && mechanism != Mechanism::FusionResidue && mechanism != Mechanism::FusionFission) {
         const auto madeInStripper = [&](double E) {
             return E > 0 ? ScaleEnergyByVelocity(E, FragmentVelocityRatio(beam, record, E, Options().velocityMethod,
@@ -78,6 +80,7 @@ double GetBeamEnergyAtOrigin(const Ccalc& record)
 
 double CalcUsefulTargetThickness(const Ccalc& record)
 {
+    const Temporarily<int> itsReaction(Options().mechanism, record.GetMechanism());
     const Cproj& beam = Projectile();
     const Compound& target = Blocks().Target().material;
 

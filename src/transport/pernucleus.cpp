@@ -18,7 +18,7 @@ constexpr double NotProduced = 1e-98, ProducedNever = 1e-99;
 
 void GetProductionCrossSection(Ccalc& record)
 {
-    const int i = FindCalculatedNucleus(record, MatchKind::SameMechanism, Options().mechanism);
+    const int i = FindCalculatedNucleus(record, MatchKind::SameMechanism, record.GetMechanism());
     if (i >= 0) {
         const Ccalc& known = CalculatedNuclei()[i];
         BLOCK_Cible& target = Blocks().Target();
@@ -38,7 +38,8 @@ void GetProductionCrossSection(Ccalc& record)
 ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool withStripper)
 {
     const OptionRecord& o = Options();
-    const int mechanism = o.mechanism;
+    const int mechanism = record.GetMechanism();
+    const Temporarily<int> itsReaction(Options().mechanism, mechanism);
     const auto fromUserList = [&] {
         return o.CrossSection_FitFile ? UserCrossSections().GetCrossSection(record, mechanism) : NoValue;
     };
@@ -71,23 +72,14 @@ ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool wit
     return sigma;
 }
 
-void GetCrossSectionForMechanism(Ccalc& record, int mechanism)
-{
-    const Temporarily<int> other(Options().mechanism, mechanism);
-    GetProductionCrossSection(record);
-}
-
 double SumAbrasionFissionCrossSections(const Celement& nucleus)
 {
-    const Temporarily<int> restore(Options().mechanism, Options().mechanism);
     double sum = 0;
-    for (int region = 0; region < 3; ++region) {
-        if (!(Options().HML_show >> region & 1)) continue;
-        Options().mechanism = Mechanism::AbrasionFissionLow + region;
-        Ccalc record;
-        record.AssignNucleus(nucleus);
-        sum += std::max(CalcProductionCrossSection(record, false).target, 0.0);
-    }
+    for (int region = 0; region < 3; ++region)
+        if (Options().HML_show >> region & 1) {
+            const Ccalc record(nucleus, Mechanism::AbrasionFissionLow + region);
+            sum += std::max(CalcProductionCrossSection(record, false).target, 0.0);
+        }
     return sum > ProducedNever && sum < NotProduced ? ProducedNever : sum;
 }
 
@@ -100,7 +92,6 @@ static bool CalcOne(RunMonitor& monitor, const WalkOptions& options, bool otherR
     record.SetResultsToOne();
     if (o.mechanism == Mechanism::Isol) record.SetAllCharges(Projectile().GetQ());
     record.SetMechanism(o.mechanism);
-    record.SetFlag(CurrentNucleus().GetFlag() && o.mechanism == Mechanism::Fragmentation);
     GetProductionCrossSection(record);
 
     bool produced = record.Get(ColCrossSectionTarget) >= NotProduced;
@@ -108,8 +99,8 @@ static bool CalcOne(RunMonitor& monitor, const WalkOptions& options, bool otherR
         produced = SecondaryReactionMemory().GetCorrection(record) > 1;
     bool finished = true;
     if (!produced) {
-        for (int column = 0; column < FixedColumnCount; ++column) record.Put(column, 0);
-        record.SetMechanism(o.mechanism);
+        for (int column = 0; column < FixedColumnCount; ++column)
+            if (column != ColReaction) record.Put(column, 0);
     } else {
         const Temporarily<int> secondary(o.SecondaryReactions, otherRegion ? 0 : o.SecondaryReactions);
         if (o.chargeStatesOn) {

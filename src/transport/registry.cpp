@@ -30,8 +30,7 @@ void ClearCalculatedNuclei()
 void AddCalculatedNucleus(const Ccalc& record)
 {
     NucleusRegistry& all = CalculatedNuclei();
-    const int mechanism = Options().mechanism;
-    int i = FindCalculatedNucleus(record, MatchKind::SameCombination, mechanism);
+    int i = FindCalculatedNucleus(record, MatchKind::SameCombination, record.GetMechanism());
     if (i < 0) {
         if (all.nuclei.size() >= NucleusRegistry::MaxNuclei) return;
         Options().dumpDistributions = 0;    // the dump of intermediate distributions covers one nucleus
@@ -40,7 +39,6 @@ void AddCalculatedNucleus(const Ccalc& record)
         i = all.GetLastIndex();
     }
     Ccalc& entry = all.nuclei[i];
-    entry.SetMechanism(mechanism);
     for (int column = ColTotalTransmission; column < entry.GetColumnCount(); ++column)
         if (const double value = entry.Get(column); value >= 0.999 && value < 1.0001) entry.Put(column, 1);
 }
@@ -115,14 +113,14 @@ int FindCalculatedElement(const Celement& nucleus)
 
 const Ccalc* FindMainEntry(const Creglage& setting)
 {
-    int entry = FindCalculatedNucleus(setting, MatchKind::SameCombination, Options().mechanism);
+    int entry = FindCalculatedNucleus(setting, MatchKind::SameCombination, ReactionOf(setting));
     if (entry < 0) entry = FindCalculatedNucleus(setting, MatchKind::HighestRate);
     return entry < 0 ? nullptr : &CalculatedNuclei()[entry];
 }
 
-static bool IsMainReaction(int mechanism)
+static bool IsMainReaction(const Ccalc& entry)
 {
-    const int main = Options().mechanism;
+    const int mechanism = entry.GetMechanism(), main = ReactionOf(entry);
     return mechanism == main || (Mechanism::IsAbrasionFission(mechanism) && Mechanism::IsAbrasionFission(main));
 }
 
@@ -131,9 +129,8 @@ RateSum SumRates(const Creglage& setting, RateOf which)
     const bool anyCharge = which == RateOf::Nucleus || !Options().chargeStatesOn;
     RateSum sum;
     for (const Ccalc& entry : CalculatedNuclei().nuclei) {
-        const int mechanism = entry.GetMechanism();
-        if (!(anyCharge ? entry.IsSameNucleus(setting) : entry.MatchesChargeStates(setting, mechanism))) continue;
-        if (which == RateOf::MainReaction && !IsMainReaction(mechanism)) continue;
+        if (!(anyCharge ? entry.IsSameNucleus(setting) : entry.IsSame(setting))) continue;
+        if (which == RateOf::MainReaction && !IsMainReaction(entry)) continue;
         sum.total_pps += entry.Get(ColRate);
         sum.primary_pps +=
             entry.Get(ColRate) / std::max(entry.GetOfBlock(Blocks().Target(), BlockColSecondaryReactions), 1.0);
@@ -229,7 +226,7 @@ void SortRegistryForBlock(BLOCK* block, bool currentIsSettingFragment, BlockView
     std::vector<Place> order(nuclei.size());
     for (size_t i = 0; i < nuclei.size(); ++i) {
         const Ccalc& entry = nuclei[i];
-        const bool isSetting = entry.IsSame(SettingFragment()) && entry.GetMechanism() == Options().mechanism;
+        const bool isSetting = entry.IsSame(SettingFragment()) && entry.GetMechanism() == ReactionOf(entry);
         const int group = isSetting ? 0 : entry.IsSameNucleus(CurrentNucleus()) ? 1 : 2;
         order[i] = {group, rateIn(entry), CalcRateAfterBlock(entry, block), i};
     }
@@ -277,7 +274,7 @@ double CalcOverallTransmission(const Celement& nucleus, bool estimate)
 double CalcProduction(const Ccalc& record, double beamParticles)
 {
     const int mechanism = record.GetMechanism();
-    if (record.GetFlag() || (record.IsBeam() && mechanism == 0)) return beamParticles;
+    if (record.GetFlag()) return beamParticles;
 
     const double sigma = record.Get(ColCrossSectionTarget);
     if (mechanism >= MechanismSecondaryTarget) {

@@ -24,7 +24,7 @@ bool MatchesFilter(const Ccalc& nucleus, const SettingFilter& filter)
     const std::vector<Ccalc>& all = CalculatedNuclei().nuclei;
     if (!filter.anyNucleus && (all.empty() || !nucleus.IsSameNucleus(all.front()))) return false;
     if (filter.charges && !nucleus.HasStripperCharges()) return false;
-    return !filter.mechanism || nucleus.GetMechanism() == Options().mechanism;
+    return !filter.mechanism || nucleus.GetMechanism() == ReactionOf(nucleus);
 }
 
 bool SettingMatches(int i, int count, const SettingFilter& filter)
@@ -66,7 +66,7 @@ SettingGroups GroupSettings(std::span<const Ccalc* const> list)
         if (list[i] == nullptr) continue;
         const Ccalc& nucleus = *list[i];
         if (charges == One && !nucleus.ChargesFollowStrippers()) continue;
-        if (mechanisms == One && nucleus.GetMechanism() != options.mechanism) continue;
+        if (mechanisms == One && nucleus.GetMechanism() != ReactionOf(nucleus)) continue;
 
         std::vector<SettingGroup>& groups = result.groups;
         const auto same = [&](const SettingGroup& group) {

@@ -59,7 +59,6 @@ struct ProductionCrossSections {
     double target = 0, stripper = 0;
 };
 ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool withStripper = true);
-void GetCrossSectionForMechanism(Ccalc& record, int mechanism);
 double SumAbrasionFissionCrossSections(const Celement& nucleus);    // of the enabled regions
 
 // ---- energies of a fragment (MeV/u)
@@ -81,7 +80,9 @@ void TuneBlockForFragment(BLOCK_Optic& block);              // from the tuned bl
 void RetuneTunedBlocks(BLOCK* first);                       // all enabled ones from this block on
 double GetBlockSettingForFragment(BLOCK_Optic& block);      // from the one behind it; its rigidity, 0 without one
 double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_MeVu = -1);    // MeV/u on arrival
-bool TuneAtSlitCentre(BLOCK_Optic& block);                 // false: the slits up to the next magnet leave no opening
+void SetRigidity(BLOCK_Optic& block, double brho_Tm);
+// Leads the fragment through the middle of the slits up to the next magnet. False when they leave no opening.
+bool TuneAtSlitCentre(BLOCK_Optic& block);
 // The beam energy (MeV/u) before the target for which the first tuned block is set, if the beam has this charge there.
 // Both answer NoValue without such a block.
 double CalcEnergyFromBrho(int charge);

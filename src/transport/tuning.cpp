@@ -1,6 +1,6 @@
 // The line is set for one nucleus: every magnet to the momentum that the setting fragment has when it gets there.
 
-#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_d.h"
 #include "beamline/blocks/block_rf.h"
 #include "beamline/optics/lineoptics.h"
 #include "beamline/transmissionanswers.h"
@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 #include <vector>
 
 static double CarryMomentum(const Celement& ion, double momentum, const BLOCK& block, bool backwards = false)
@@ -41,20 +42,19 @@ static double FindOptimum(distribution& shape, bool kinematic)
     }
 }
 
-// The record is one of this ion and gets its results.
-static double CalcOptimumOf(const Creglage& ion, Ccalc& record)
+// The record gets the results.
+static double CalcOptimumOf(Ccalc& record)
 {
     record.SetResultsToOne();
-    record.SetMechanism(Options().mechanism);
-    record.SetFlag(ion.GetFlag());
+    const Temporarily<int> itsReaction(Options().mechanism, record.GetMechanism());
     if (!(CalcFragmentEnergyRange(record, true).mean > 0)) return 0;
-    return TargetWalk().CalcOptimum(record, HasKinematics(ion));
+    return TargetWalk().CalcOptimum(record, Mechanism::HasKinematics(record.GetMechanism()));
 }
 
 double CalcSettingFragmentOptimum()
 {
     WorkCalc().AssignSetting(SettingFragment());
-    return CalcOptimumOf(SettingFragment(), WorkCalc());
+    return CalcOptimumOf(WorkCalc());
 }
 
 double Walk::CalcOptimum(Ccalc& record, bool kinematic)
@@ -111,7 +111,7 @@ int TuneForSettingFragment()
     if (Projectile().GetZ() < 1 || !(Projectile().energy_MeVu > 0) || fragment.GetZ() < 1 || fragment.GetN() < 0)
         return -1;
     double p = CalcSettingFragmentOptimum();
-    if (HasKinematics(fragment) && p <= -777) return static_cast<int>(p);
+    if (p <= -777) return static_cast<int>(p);
     if (!(p > 0)) {
         if (BLOCK_Optic* first = FindTunedDownstream(Blocks().First(), true)) first->SetBrho(0);
         return -2;
@@ -183,27 +183,52 @@ double SetEnergyFromUpstream(const Creglage& ion, BLOCK* block, double energy_Me
     return E;
 }
 
+void SetRigidity(BLOCK_Optic& block, double brho_Tm)
+{
+    // Velocity filters and solenoids are set for the momentum that the fragment has at this rigidity.
+    if (dynamic_cast<BLOCK_D*>(&block)) block.SetBrho(brho_Tm);
+    else block.SetEnergy(MomentumFromBrho(brho_Tm, block.SettingIon().charge));
+    RecalculateOptics();
+}
+
 bool TuneAtSlitCentre(BLOCK_Optic& block)
 {
-    const double dispersion[2] = {block.GetDispersion(0), block.GetDispersion(1)};    // mm/%
-    const double dx = std::abs(dispersion[0]), dy = std::abs(dispersion[1]);
-    if (dx < 0.0001 && dy < 0.0001) return true;
-    const int plane = dx >= 0.0001 && (dy < 0.0001 || dx >= dy) ? 0 : 1;
-
-    double left = -100000, right = 100000;
-    for (BLOCK* b = &block; b; b = b->GetNextEnabled()) {
-        if (b != &block && (b->IsTuned() || b->IsFaradayCup())) break;
-        const SlitLimits& slits = b->planes[plane].slits;
-        if (!slits.IsUsed()) continue;
-        left = std::max(left, slits.GetLeft());
-        right = std::min(right, slits.GetRight());
+    const int plane = std::abs(block.GetDispersion(1)) > std::abs(block.GetDispersion(0));
+    // Positions that an earlier slit has cut would no longer tell where the fragment comes to.
+    std::vector<BLOCK*> places;
+    std::deque<Temporarily<SlitLimits>> openSlits;
+    for (BLOCK* b = &block; b && (b == &block || !(b->IsTuned() || b->IsFaradayCup())); b = b->GetNextEnabled()) {
+        SlitLimits open = b->planes[plane].slits;
+        open.Disable();
+        openSlits.emplace_back(b->planes[plane].slits, open);
+        places.push_back(b);
     }
-    if (left > right) return false;
-    const double centre = (left + right) / 2;
-    const double at = FindOptimum(block.planes[plane].positionIn, HasKinematics(SettingFragment()));
-    const double p = block.CalcEnergyAt2(WorkCalc(), WorkCalc().Get(ColEnergyAfterTarget));
-    block.SetEnergy((1 - 0.01 * (centre - at) / dispersion[plane]) * p);
-    RecalculateOptics();
+    Ccalc record(SettingFragment());
+    TransmitInOwnLine(record, {});
+    openSlits.clear();
+    const bool kinematic = Mechanism::HasKinematics(record.GetMechanism());
+    const OPTICAL_MATRIX toBlock = GetCumulativeMatrix(block.GetPrevEnabled()).Inverse();
+
+    // The changes of the setting (%) that bring the fragment to the edges of the slits. Without slits it goes to the axis.
+    double low = -HUGE_VAL, high = HUGE_VAL;
+    const auto limitBy = [&](BLOCK& b, double left, double right) {
+        const OPTICAL_MATRIX line = GetCumulativeMatrix(&b);
+        const double dispersion = line.Multiply(toBlock)(2 * plane, 5);    // mm/%, of this setting alone
+        if (std::abs(dispersion) < 0.0001) return;
+        const bool fastOnLeft = line(2 * plane, 5) < 0;
+        distribution positions = b.planes[plane].positionIn;
+        if (fastOnLeft) positions.ScaleAxis(-1, true);
+        const double at = FindOptimum(positions, kinematic) * (fastOnLeft ? -1 : 1);
+        const auto [first, last] = std::minmax({(at - left) / dispersion, (at - right) / dispersion});
+        low = std::max(low, first);
+        high = std::min(high, last);
+    };
+    for (BLOCK* b : places)
+        if (const SlitLimits& own = b->planes[plane].slits; b->WasReached() && own.IsUsed())
+            limitBy(*b, own.GetLeft(), own.GetRight());
+    if (low == -HUGE_VAL) limitBy(block, 0, 0);
+    if (low > high) return false;
+    if (low > -HUGE_VAL) SetRigidity(block, (1 + 0.01 * (low + high) / 2) * block.GetBrho());
     return true;
 }
 
@@ -294,7 +319,7 @@ void ConnectTransmission()
         const TargetState state;
         Ccalc record(ion);
         TransmissionAnswers::Optimum result;
-        result.momentum = std::max(CalcOptimumOf(ion, record), 0.0);
+        result.momentum = std::max(CalcOptimumOf(record), 0.0);
         result.energy_MeVu = record.Get(ColEnergyAfterTarget);
         result.width_MeVu = record.Get(ColEnergyDeviation);
         return result;

@@ -30,12 +30,6 @@ Walk& TargetWalk() { return Blocks().Target().GetData<Walk>(BlockUser::Transport
 MatrixKinem& TargetKinematics() { return TargetWalk().kinematics; }
 const distribution& TargetEnergySpread() { return TargetWalk().GetEnergySpread(); }
 
-bool HasKinematics(const Creglage& fragment)
-{
-    const int mechanism = Options().mechanism;
-    return mechanism >= Mechanism::FusionFission && mechanism <= Mechanism::TwoBody && !fragment.GetFlag();
-}
-
 Walk::Walk() : energySpread(0, 1, Options().NP), mapped(0, 1, Options().NP) { Resize(); }
 
 void Walk::Resize()
@@ -71,7 +65,6 @@ double TransmitInOwnLine(Ccalc& record, const WalkOptions& options)
 
 double TransmitAgain(const Ccalc& entry, WalkOptions options)
 {
-    const Temporarily<int> itsMechanism(Options().mechanism, entry.GetMechanism());
     Ccalc record = entry;
     options.init = options.store = false;
     return TransmitInOwnLine(record, options);
@@ -91,6 +84,7 @@ double Walk::Transmit(Ccalc& record, const WalkOptions& walkOptions)
     const Temporarily<const WalkOptions*> own(options, &walkOptions);
     const bool store = options->store;
     record.ResizeResults();
+    const Temporarily<int> itsReaction(Options().mechanism, record.GetMechanism());
     if (!store) backup.Assign(record);
     struct Restore {    // on every way out the caller's record is as it was, or holds the results
         Walk& walk;
@@ -150,10 +144,9 @@ void Walk::Begin(Ccalc& record)
             target.SetReactionFactor(SecondaryReactionMemory().GetCorrection(record));
     }
     record.SetMechanism(mechanism);
-    record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
     if (options->init && Options().chargeStatesOn) PutChargeFractions(record);
     record.SetQ(record.GetCharge(0));
-    spectrumOfRings = wide = HasKinematics(record);
+    spectrumOfRings = wide = Mechanism::HasKinematics(mechanism);
     chargeShares.reset();
     valid = true;
     section = 0;

@@ -253,6 +253,3 @@ private:
 };
 
 Walk& TargetWalk();
-
-// Fission and two-body reactions throw this fragment onto a sphere.
-bool HasKinematics(const Creglage& fragment);

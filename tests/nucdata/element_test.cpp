@@ -107,17 +107,6 @@ TEST_F(Sections, ChargesFollowTheOptions)
     EXPECT_EQ(fragment.GetCharge(1), 20);
 }
 
-TEST_F(Sections, BeamFlagNeedsTheProjectile)
-{
-    Creglage fragment(Projectile());
-    fragment.SetFlag(true);
-    EXPECT_TRUE(fragment.GetFlag());
-    fragment.Set(20, 27);
-    EXPECT_FALSE(fragment.GetFlag());
-    fragment.Set(20, 28);
-    EXPECT_FALSE(fragment.GetFlag());
-}
-
 TEST(Projectile, IntensityUnits)
 {
     Cproj beam(20, 28, 20, 140, 1, IntensityUnit::pnA);

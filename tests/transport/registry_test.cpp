@@ -1,6 +1,8 @@
 #include "transport/registry.h"
 
 #include "ca48line.h"
+#include "platform/mechanismset.h"
+#include "transport/area.h"
 
 #include <gtest/gtest.h>
 
@@ -79,18 +81,23 @@ TEST(Registry, IsFullAt40000)
     ClearCalculatedNuclei();
 }
 
-TEST(Registry, BeamFlagBelongsToFragmentation)
+// No reaction of the options makes the beam; only an ion source does.
+TEST(Registry, EveryRecordKnowsItsReaction)
 {
     const Ca48Line line;
-    Ccalc record(Creglage(20, 28));
-    record.SetMechanism(3);
-    record.SetFlag(true);
-    EXPECT_EQ(record.GetMechanism(), 0);
-    EXPECT_TRUE(record.GetFlag());
-    record.SetMechanism(2);
-    EXPECT_FALSE(record.GetFlag());
-    record.SetMechanism(0);
-    EXPECT_FALSE(record.GetFlag());    // it is lost
+    for (int mechanism = Mechanism::Fragmentation; mechanism <= Mechanism::Isol; ++mechanism) {
+        Options().mechanism = mechanism;
+        ResetMechanismMask();
+        const bool fromSource = mechanism == Mechanism::Isol;
+        Ccalc beam(20, 28), product(16, 26);
+        EXPECT_EQ(beam.GetFlag(), !fromSource);
+        EXPECT_EQ(product.GetMechanism(), mechanism);
+        product.SetResultsToOne();
+        EXPECT_EQ(product.GetMechanism(), mechanism);
+        product.AssignSetting(beam);
+        EXPECT_EQ(product.GetFlag(), !fromSource);
+        EXPECT_EQ(ListReactionsOf(beam).front(), beam.GetMechanism());
+    }
 }
 
 TEST(Registry, Orders)

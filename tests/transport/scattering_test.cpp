@@ -17,7 +17,6 @@ struct BareLine {
         Blocks().Target().material.SetThickness(1e-4, ThicknessUnit::MgCm2);
         BeamEmittance() = emittance;
         SettingFragment().SetBareZN(20, 28);
-        SettingFragment().SetFlag(true);
     }
 
     // The same map in both planes: (x|x), (x|a), (a|x), (a|a), in mm and mrad.
@@ -166,7 +165,6 @@ TEST(Scattering, ShiftedAxisIsATiltedBeam)
             if (fission) Projectile() = Cproj(92, 146, 92, 345, 1, IntensityUnit::pnA);
             Blocks().Target().material = Compound(fission ? 82 : 4, 100, ThicknessUnit::MgCm2);
             fission ? SettingFragment().SetBareZN(50, 82) : SettingFragment().SetBareZN(16, 26);
-            SettingFragment().SetFlag(false);
             BeamAxisOffset()[1] = ofBeam_mrad;
             if (ofAxis_mrad != 0) L::Shift(0, ofAxis_mrad);
             L::Acceptance(20);

@@ -226,9 +226,8 @@ TEST(SecondaryTarget, WhatIsRecorded)
     EXPECT_EQ(there.parents.size(), 1u);
 
     // What no parent makes does not start, and without a second target nothing does.
-    Options().mechanism = MechanismSecondaryTarget;
-    Ccalc calcium(Creglage(20, 20));
+    Ccalc calcium(Creglage(20, 20), MechanismSecondaryTarget);
     EXPECT_EQ(TransmitNucleus(calcium, {.store = true}), NoValue);
-    Options().mechanism = MechanismSecondaryTarget + 1;
+    calcium.SetMechanism(MechanismSecondaryTarget + 1);
     EXPECT_EQ(TransmitNucleus(calcium, {.store = true}), 0);
 }

@@ -210,7 +210,6 @@ TEST(Transmission, PrimaryBeam)
     Ca48Line line;
     Options().primaryBeamScattering = 1;    // of the Monte Carlo alone
     SettingFragment().SetBareZN(20, 28);
-    SettingFragment().SetFlag(true);
     TuneForSettingFragment();
     Ccalc record(SettingFragment());
     EXPECT_GT(TransmitNucleus(record, {.store = true}), 0.5);
@@ -270,7 +269,6 @@ TEST(Transmission, MeanEnergyForEveryShapeOfStraggling)
             layer = Compound(4, target_mgcm2, ThicknessUnit::MgCm2);
             layer.SetDefect(0, true);
             Ccalc beam(Creglage(Z, N));
-            beam.SetFlag(true);
             TransmitNucleus(beam, {.store = true, .keepAllRates = true});
             const double behind = GetEnergyAfterLayer(Projectile(), E, layer, target_mgcm2);
             EXPECT_NEAR(beam.Get(ColEnergyAfterTarget), behind, 0.001 * behind);
@@ -287,7 +285,6 @@ TEST(Transmission, SpreadOfTheBeamGrowsInTheTarget)
         Compound& target = Blocks().Target().material;
         target.SetThickness(target_mgcm2, ThicknessUnit::MgCm2);
         Ccalc beam(Creglage(18, 22));
-        beam.SetFlag(true);
         TransmitNucleus(beam, {.store = true, .keepAllRates = true});
         const double p = MomentumFromEnergy(Projectile(), 69);
         const auto behind = [&](double momentum) {

@@ -7,6 +7,7 @@
 #include "platform/user.h"
 #include "plots/showplot.h"
 #include "reactions/mechanismnames.h"
+#include "transport/chargestates.h"
 #include "ui/windowtools.h"
 
 static std::string ShareText(double percent)
@@ -90,7 +91,7 @@ void TShowRateDlg::FollowSetup()
     if (revision == SetupRevision() || QApplication::activeModalWidget()) return;
     revision = SetupRevision();
     statistics.reset();
-    if (!fragment.CheckChargeCount()) fragment.SetChargesFromStrippers();
+    if (!fragment.CheckChargeCount()) TakeChargesOfLine(fragment);
     RefillChargeCombo();
     CheckNucleus();
 }

@@ -30,7 +30,6 @@ MC_TransPlot::MC_TransPlot(const Ccalc& given, int mechanism, const TransPlot_co
 {
     nucleus.ResizeResults();
     nucleus.SetMechanism(mechanism);
-    nucleus.SetFlag(nucleus.IsBeam() && mechanism == Mechanism::Fragmentation);
     if (!Options().chargeStatesOn) nucleus.SetAllCharges(nucleus.GetZ());    // the magnets are then set for bare ions
     nucleus.SetQ(nucleus.GetCharge(0));
 

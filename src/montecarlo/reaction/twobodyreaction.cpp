@@ -28,7 +28,7 @@ static bool FindKinematics(MatrixKinem& kinematics, const Celement& nucleus)
 bool PrepareFissionKinematics(MatrixKinem& kinematics, const Celement& nucleus, int mechanism)
 {
     const Temporarily<int> chosen(Options().mechanism, mechanism);
-    kinematics.crossSection_mb = CalcProductionCrossSection(Ccalc(nucleus.GetZ(), nucleus.GetN()), false).target;
+    kinematics.crossSection_mb = CalcProductionCrossSection(Ccalc(nucleus, mechanism), false).target;
     return FindKinematics(kinematics, nucleus);
 }
 

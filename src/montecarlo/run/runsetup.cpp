@@ -85,12 +85,7 @@ bool CheckSettings(User& user, const MonteCarloRequest& request)
     return !refuses(possible ? nullptr : "There is not a conjugate fission fragment for this case!", "Error!");
 }
 
-static bool IsProduced(Ccalc nucleus)
-{
-    const Temporarily<int> mechanism(Options().mechanism, nucleus.GetMechanism());
-    nucleus.SetFlag(nucleus.IsBeam() && nucleus.GetMechanism() == Mechanism::Fragmentation);
-    return CalcProductionCrossSection(nucleus, false).target >= 1e-90;
-}
+static bool IsProduced(const Ccalc& nucleus) { return CalcProductionCrossSection(nucleus, false).target >= 1e-90; }
 
 // Where the options ask for secondary reactions in the target, their gain belongs to the production of the nuclei.
 // False when the user stopped the calculation.

@@ -37,7 +37,7 @@ double GetPeakRatio(double mean, const MomentumWidth& width)
 
 MomentumWidth GetSettingFragmentWidth(int method)
 {
-    const double width = MomentumWidthByMechanism(SettingFragment(), method, true, SettingFragment().GetFlag());
+    const double width = MomentumWidthByMechanism(SettingFragment(), method, true, SettingFragment().IsBeam());
     if (method == ConvolutionWidth) return {width / GetBeamGamma(), width};
     return {width, width * GetBeamGamma()};
 }
@@ -59,16 +59,16 @@ ModelComparison::ModelComparison()
     for (int method = GoldhaberWidth; method <= ConvolutionWidth; ++method)
         widths[method] = GetSettingFragmentWidth(method);
 
-    if (options.velocityMethod == ConvolutionVelocity && !fragment.GetFlag()) {
+    if (options.velocityMethod == ConvolutionVelocity && !fragment.IsBeam()) {
         mean = convolution.meanRatio;
         peak = convolution.peakRatio;
     } else {
-        mean = FragmentVelocityRatioInTarget(beam, fragment, energy, fragment.GetFlag());
+        mean = FragmentVelocityRatioInTarget(beam, fragment, energy, fragment.IsBeam());
         peak = GetPeakRatio(mean, GetSettingFragmentWidth(options.widthMethod));
     }
     const bool corrected = options.sigmaCorr[0] || options.sigmaCorr[1];
     correctedCoefficient = corrected ? GetCorrectedCoefficient(options.widthMethod) : NoValue;
-    perpendicularWidth = PerpendicularMomentumWidth(fragment, fragment.GetFlag());
+    perpendicularWidth = PerpendicularMomentumWidth(fragment, fragment.IsBeam());
 }
 
 TwoBodyComparison::TwoBodyComparison() : angle_deg(MradToDeg(BeamAxisOffset()[1]))

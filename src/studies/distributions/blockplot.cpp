@@ -302,7 +302,6 @@ std::optional<Plot> MakeChargeStatePlot(BLOCK& chosen, RunMonitor& monitor, bool
     RecalculateOptics();
 
     CurrentNucleus().Assign(SettingFragment());
-    CurrentNucleus().SetChargesFromStrippers();
     if (!CalcNucleusAllMechanisms(monitor)) return {};
     CurrentNucleus().SetBare(Projectile());
     if (!CalcNucleusAllMechanisms(monitor)) return {};

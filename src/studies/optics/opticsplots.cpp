@@ -155,7 +155,6 @@ Plot MakeEnvelopePlot(const Creglage& nucleus)
     const std::vector<BLOCK*> blocks = WalkLine(WalkEnd::FaradayCup);
     const LaboratoryViews views = AddLaboratoryViews(blocks);
     Ccalc record(nucleus);
-    record.SetMechanism(Options().mechanism);
     TransmitInOwnLine(record, {.blockStatistics = true});
 
     Stations stations;

@@ -12,6 +12,7 @@
 #include "studies/scans/scanrun.h"
 #include "transport/area.h"
 #include "transport/chargesearch.h"
+#include "transport/chargestates.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 
@@ -51,9 +52,8 @@ std::string MakeLine()
 // False when it was stopped.
 bool CalcNucleus(const Celement& nucleus, const BatchSettings& settings, RunMonitor& monitor)
 {
-    Creglage fragment;
-    fragment.SetBare(nucleus);
-    fragment.SetChargesFromStrippers();
+    Creglage fragment(nucleus);
+    TakeChargesOfLine(fragment);
     UseAsSettingFragment(fragment);
     ClearCalculatedNuclei();
 

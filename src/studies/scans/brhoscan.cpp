@@ -1,9 +1,8 @@
 #include "studies/scans/brhoscan.h"
 
 #include "beamline/blocks/block_compound.h"
-#include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_optic.h"
 #include "beamline/optics/lineoptics.h"
-#include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/text.h"
@@ -31,10 +30,7 @@ BLOCK_Optic* FindScannedBlock()
 
 bool TransmitAt(BLOCK_Optic& block, double brho_Tm, RunMonitor& monitor)
 {
-    // Velocity filters and solenoids are set for the momentum that the fragment has at this rigidity.
-    if (dynamic_cast<BLOCK_D*>(&block)) block.SetBrho(brho_Tm);
-    else block.SetEnergy(MomentumFromBrho(brho_Tm, block.SettingIon().charge));
-    RecalculateOptics();
+    SetRigidity(block, brho_Tm);
     RetuneTunedBlocks(block.GetNextEnabled());
     return TransmitSettingFragment(monitor);
 }

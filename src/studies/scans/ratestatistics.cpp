@@ -66,16 +66,10 @@ SpreadSummary::SpreadSummary(distribution spread)
 {
 }
 
-RateStatistics::RateStatistics(const Creglage& nucleus, int mechanism, RunMonitor& monitor) : record(nucleus)
+RateStatistics::RateStatistics(const Creglage& nucleus, int mechanism, RunMonitor& monitor) : record(nucleus, mechanism)
 {
     const Temporarily<int> chosen(Options().mechanism, mechanism);
-    record.SetMechanism(mechanism);
-    record.SetFlag(record.IsBeam() && mechanism == Mechanism::Fragmentation);
-    if (mechanism == Mechanism::Isol) record.SetAllCharges(Projectile().GetQ());
-    if (!Transmit(record, monitor)) {
-        record.ClearResults();
-        record.SetMechanism(mechanism);
-    }
+    if (!Transmit(record, monitor)) record.ClearResults();
     for (const BLOCK* b = Blocks().First(); b; b = b->GetNextActive()) blocks.push_back(ReadBlock(*b));
 }
 

@@ -44,9 +44,7 @@ ScanRun::~ScanRun()
 
 void UseAsSettingFragment(const Creglage& fragment)
 {
-    Creglage& setting = SettingFragment();
-    setting = fragment;
-    if (setting.IsBeam() && Options().mechanism == Mechanism::Fragmentation) setting.SetFlag(true);
+    SettingFragment() = fragment;
     AssignChargeStatesFromSetting();
 }
 

@@ -35,7 +35,7 @@ private:
     bool crossSectionTyped = false;
 };
 
-// The tuned blocks take its charges; their rigidities stay. The projectile counts as the beam itself.
+// The tuned blocks take its charges; their rigidities stay.
 void UseAsSettingFragment(const Creglage& fragment);
 
 // Shows the time that remains. False when it was stopped: by Esc, by a refused model run, or by a point that returns

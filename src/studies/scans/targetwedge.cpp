@@ -165,7 +165,6 @@ private:
         if (settings.PrimaryBeam && Options().mechanism != Mechanism::Isol) {
             const Temporarily<int> mechanism(Options().mechanism, Mechanism::Fragmentation);
             CurrentNucleus().SetBare(Projectile());
-            CurrentNucleus().SetFlag(true);
             if (!CalcNucleusTransmission(monitor)) return false;
         }
         const int entry = FindCalculatedElement(SettingFragment());

@@ -103,7 +103,6 @@ std::vector<BLOCK*> ListBlocksOfKnownEnergy()
 double CalcEnergyAfterBlock(const Celement& ion, const BLOCK& block)
 {
     Creglage setting(ion);
-    setting.SetFlag(ion.IsBeam());
     setting.SetAllCharges(ion.GetQ());
     return block.CalcEnergyAfter(setting);
 }

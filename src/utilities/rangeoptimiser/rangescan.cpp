@@ -5,14 +5,13 @@
 #include "experiment/experimentguard.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/thicknessinunit.h"
-#include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "plotdata/grid.h"
+#include "transport/area.h"
 #include "transport/captions.h"
 #include "transport/implantation.h"
-#include "transport/temporarily.h"
 #include "transport/transmission.h"
 
 #include <algorithm>
@@ -47,13 +46,12 @@ struct FragmentRates {
     double entering_pps = 0, stopped_pps = 0;    // behind its slits
 };
 
-// The setting fragment, by all mechanisms that are switched on.
+// The setting fragment, by all its reactions.
 static FragmentRates CarryFragmentTo(const BLOCK_Compound& block)
 {
     FragmentRates sum;
-    for (const int mechanism : ListEnabledMechanisms()) {
-        const Temporarily<int> other(Options().mechanism, mechanism);
-        const Implantation found = CalcImplantationDepthDistribution(block, Ccalc(SettingFragment()), false);
+    for (const int reaction : ListReactionsOf(SettingFragment())) {
+        const Implantation found = CalcImplantationDepthDistribution(block, Ccalc(SettingFragment(), reaction), false);
         sum.arriving_pps += found.arriving_pps;
         sum.entering_pps += found.entering_pps;
         sum.stopped_pps += found.fraction * found.entering_pps;

@@ -2,6 +2,7 @@
 
 #include "nucdata/reglage.h"
 #include "platform/options.h"
+#include "transport/chargestates.h"
 #include "windows/choosers/cnsdlg.h"
 #include "windows/panes/isotable.h"
 
@@ -31,7 +32,7 @@ bool RunWithPicks(Commands& commands, const std::function<int()>& runDialog)
         const int result = runDialog();
         if (result != TCNSDlg::PickWanted) return result == QDialog::Accepted;
         PickNucleusOnChart(commands);
-        if (Options().chargeStatesOn) CurrentNucleus().SetChargesFromStrippers();
+        TakeChargesOfLine(CurrentNucleus());
     }
 }
 

@@ -3,6 +3,7 @@
 #include "nucdata/tables/isotopemap.h"
 #include "platform/options.h"
 #include "platform/text.h"
+#include "transport/chargestates.h"
 #include "windows/choosers/chargetexts.h"
 #include "windows/choosers/choosenucleus.h"
 
@@ -208,7 +209,7 @@ void TCN2Dlg::CheckNucleus(bool refuse)
 {
     if (!fragment.IsSameNucleus(nucleus)) {
         fragment.SetBare(nucleus);
-        fragment.SetChargesFromStrippers();
+        TakeChargesOfLine(fragment);
         RefillChargeCombo();
     }
     TCNSDlg::CheckNucleus(refuse);

@@ -15,8 +15,8 @@
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
 #include "transport/area.h"
+#include "transport/chargestates.h"
 #include "transport/registry.h"
-#include "transport/temporarily.h"
 #include "transport/transmission.h"
 #include "windows/lists/listwin.h"
 
@@ -57,14 +57,12 @@ static const char* WhyPassedOver(const Celement& nucleus)
 // are made, or the blocks that it never reached would seem to let everything pass.
 static Ccalc FollowThroughLine(const Celement& nucleus)
 {
-    Ccalc record(nucleus.GetZ(), nucleus.GetN());
-    const bool chargeStates = Options().chargeStatesOn;
-    if (chargeStates) record.SetChargesFromStrippers();
+    Creglage ion(nucleus);
+    TakeChargesOfLine(ion);
+    Ccalc record(ion);
     record.SetResultsToOne();
-    record.SetMechanism(Options().mechanism);
-    record.SetFlag(nucleus.IsBeam());    // the beam itself is no product of fragmentation
     GetProductionCrossSection(record);
-    TransmitInOwnLine(record, {.store = true, .init = chargeStates, .keepAllRates = true});
+    TransmitInOwnLine(record, {.store = true, .init = bool(Options().chargeStatesOn), .keepAllRates = true});
     return record;
 }
 
@@ -74,11 +72,7 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     calculated = !entries.empty();
     if (calculated) return;
     const bool follow = contents == Contents::WithRates && !WhyPassedOver(nucleus);
-    // The beam itself goes through the line as a fragment that lost nothing, whatever it makes in the target.
-    OptionRecord& options = Options();
-    const bool isBeam = nucleus.IsBeam() && options.mechanism != Mechanism::Isol;
-    const Temporarily<int> mechanism(options.mechanism, isBeam ? Mechanism::Fragmentation : options.mechanism);
-    const Temporarily<int> noModelRun(options.crossSectionMethod, isBeam ? 2 : options.crossSectionMethod);
+    const OptionRecord& options = Options();
     Ccalc record = follow ? FollowThroughLine(nucleus) : Ccalc(nucleus.GetZ(), nucleus.GetN());
     const double rate_pps = record.Get(ColRate);
     calculated = follow && rate_pps > 0 && rate_pps >= options.rateThreshold;
@@ -86,7 +80,7 @@ IsotopeReport::IsotopeReport(const Celement& nucleus, Contents contents) : nucle
     // One charge of many, one reaction of several, or what the first step makes without the second would pass for the whole
     // nucleus when that is calculated.
     const bool inSteps = FindChargeChangingBlock(0) || (options.SecondaryReactions && AreSecondaryReactionsPossible());
-    const bool isWhole = !options.chargeStatesOn && !Mechanism::IsAbrasionFission(options.mechanism) &&
+    const bool isWhole = !options.chargeStatesOn && !Mechanism::IsAbrasionFission(record.GetMechanism()) &&
                          CountEnabledMechanisms() < 2 && !inSteps;
     if (calculated && isWhole) AddCalculatedNucleus(record);
     entries.push_back(record);

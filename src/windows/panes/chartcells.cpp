@@ -69,14 +69,15 @@ void ChartCells::AddResults(ChartCell& cell, int Z, int N) const
     const NucleusRegistry& registry = CalculatedNuclei();
     Creglage setting(Z, N);
     setting.SetChargesFromStrippers();
+    const int reaction = ReactionOf(setting);
 
     cell.results = static_cast<int>(found->second.size());
     const Ccalc *present = nullptr, *best = nullptr;
     for (int i : found->second) {
         const Ccalc& entry = registry[i];
         if (options.chargeStatesOn && !entry.IsSame(setting)) cell.squares |= ChartCell::OtherChargeStates;
-        if (!entry.MatchesMechanism(setting, options.mechanism)) cell.squares |= ChartCell::OtherMechanism;
-        if (!present && entry.MatchesChargeStates(setting, options.mechanism)) present = &entry;
+        if (entry.GetMechanism() != reaction) cell.squares |= ChartCell::OtherMechanism;
+        if (!present && entry.MatchesChargeStates(setting, reaction)) present = &entry;
         if (!best || entry.Get(ColRate) > best->Get(ColRate)) best = &entry;
     }
     if (!present && (cell.squares & (ChartCell::OtherChargeStates | ChartCell::OtherMechanism))) {

@@ -76,8 +76,7 @@ SetupSummary::SetupSummary()
     hasFragment = code != Isol;
     isResidue = code == FusionResidue;
     fragment = setting.GetName(option.chargeStatesOn ? 2 : 1);
-    if (setting.IsBeam())
-        fragmentTag = setting.GetFlag() || code == Fragmentation ? "=beam=" : fusion ? "_residue_" : "_fragment_";
+    if (setting.IsBeam()) fragmentTag = "=beam=";
     runs = FindRuns(code, isAbrasionFission);
 
     configuration = Experiment().configurationName;

@@ -118,7 +118,6 @@ Figure ChargeStates(int Z, int A, bool countThem)
         ResultColumns().Rebuild();
         ClearCalculatedNuclei();
         CurrentNucleus().SetBareZN(Z, A - Z);
-        CurrentNucleus().SetFlag(CurrentNucleus().IsBeam());
         RunMonitorThatNeverStops monitor;
         CalcNucleusTransmission(monitor);
         return countThem ? CalculatedNuclei().GetLastIndex() + 1 : CalculatedNuclei().rateSum;
@@ -186,9 +185,9 @@ TEST_F(ModelOptions, OfEnergyLossChargeStatesAndMasses)
         {"one state of a fragment", S::FragmentIndividual, "0.9", ChargeStates(52, 130, true), Falls},
         {"all states of a fragment", S::FragmentTotal, "0.9", ChargeStates(52, 130, true), Falls},
         {"one state of the beam", S::BeamIndividual, "0.9", ChargeStates(54, 136, true), Falls,
-         With(SettingFragment(), Creglage(54, 82)) + [] { SettingFragment().SetFlag(true); }},
+         With(SettingFragment(), Creglage(54, 82))},
         {"all states of the beam", S::BeamTotal, "0.9", ChargeStates(54, 136, true), Falls,
-         With(SettingFragment(), Creglage(54, 82)) + [] { SettingFragment().SetFlag(true); }},
+         With(SettingFragment(), Creglage(54, 82))},
     });
 }
 

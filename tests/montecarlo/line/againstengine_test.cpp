@@ -432,7 +432,6 @@ TEST_F(AgainstEngine, HeavyBeamInOneChargeState)
     ResultColumns().Rebuild();
     SettingFragment().SetBareZN(92, 146);
     SettingFragment().SetCharge(0, 89);
-    SettingFragment().SetFlag(true);
     TuneForSettingFragment();
     Ccalc record(SettingFragment());
     TransmitNucleus(record, {.store = true, .keepAllRates = true});

@@ -2,8 +2,10 @@
 
 #include "windows/choosers/cnsdlg.h"
 
+#include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
 #include "experiment/experimentstate.h"
+#include "nucdata/proj.h"
 #include "platform/options.h"
 #include "transport/registry.h"
 #include "windows/choosers/choosenucleus.h"
@@ -104,16 +106,22 @@ TEST_F(NucleusDialog, ChargesOfASettingFragmentFollowTheElement)
     BLOCK_Optic* first = FindFirstTuned();
     first->SetZmQ(2);
     AssignChargeSections();
-    Creglage fragment(16, 26);
-    fragment.SetChargesFromStrippers();
-    TCN2Dlg dialog(host, fragment, "Setting Fragment");
-    EXPECT_EQ(dialog.Text(TCN2Dlg::Charges), "14+   " + first->GetName());
-    Press(dialog, D::ZUp);
-    EXPECT_EQ(dialog.Text(TCN2Dlg::Charges), "15+   " + first->GetName());
-    EXPECT_EQ(fragment.GetZ(), 16) << "nothing is written before OK";
-    Press(dialog, D::Ok);
-    EXPECT_EQ(fragment.GetZ(), 17);
-    EXPECT_EQ(fragment.GetCharge(0), 15);
+    Creglage fragment;
+    // At 140 MeV/u nothing leaves the target with two electrons.
+    for (const auto& [energy_MeVu, charge] : {std::pair(140, 17), {10, 15}}) {
+        Projectile().energy_MeVu = energy_MeVu;
+        Blocks().Target().material.SetThickness(1, ThicknessUnit::MgCm2);
+        fragment = Creglage(16, 26);
+        fragment.SetChargesFromStrippers();
+        TCN2Dlg dialog(host, fragment, "Setting Fragment");
+        EXPECT_EQ(dialog.Text(TCN2Dlg::Charges), "14+   " + first->GetName());
+        Press(dialog, D::ZUp);
+        EXPECT_EQ(dialog.Text(TCN2Dlg::Charges), std::to_string(charge) + "+   " + first->GetName());
+        EXPECT_EQ(fragment.GetZ(), 16) << "nothing is written before OK";
+        Press(dialog, D::Ok);
+        EXPECT_EQ(fragment.GetZ(), 17);
+        EXPECT_EQ(fragment.GetCharge(0), charge);
+    }
 
     Blocks().DeleteSpectrometer();
     AssignChargeSections();

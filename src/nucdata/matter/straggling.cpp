@@ -106,12 +106,14 @@ double AngularMinEnergy(double Zp, double Mp, double Zt, double Mt)
     return 0.05 * Zp * Zt / (Mp * std::pow(Mt, 0.55));
 }
 
-// R. Anne et al., Nucl. Instrum. Methods B34 (1988) 295
+// R. Anne et al., Nucl. Instrum. Methods B34 (1988) 295. Fitted to slow ions: for fast ones p v / 2 stands for the kinetic
+// energy.
 double AngularStragglingAnne(int Zp, double Mp, int Zt, double Mt, double thickness_mgcm2, double E)
 {
     if (!(thickness_mgcm2 > 0 && E > 0)) return 0;
+    const double gamma = GammaFromEnergy(E), halfPV = E * (gamma + 1) / (2 * gamma);
     const double s = std::cbrt(Zp * Zp) + std::cbrt(Zt * Zt), tau = 41500 * thickness_mgcm2 / (Mt * s);
-    return std::pow(tau, 0.55) * Zt * Zp * std::sqrt(s) / (16.26 * E * Mp) / std::sqrt(2.);
+    return std::pow(tau, 0.55) * Zt * Zp * std::sqrt(s) / (16.26 * halfPV * Mp) / std::sqrt(2.);
 }
 
 // C. Patrignani et al. (Particle Data Group), Chin. Phys. C 40 (2016) 100001

@@ -89,7 +89,7 @@ TEST_F(StragglingTest, OwnFormulaStopsWhereItWouldGrowAgain)
 
 TEST_F(StragglingTest, Angles)
 {
-    EXPECT_NEAR(AngularStragglingAnne(18, 39.95, 13, 26.98, 50, 40), 2.73290, 1e-4);
+    EXPECT_NEAR(AngularStragglingAnne(18, 39.95, 13, 26.98, 50, 40), 2.7905, 1e-3);    // p v / 2 = 39.18 MeV/u
 
     const Compound aluminium(13);
     const Celement argon(18, 22);
@@ -98,6 +98,11 @@ TEST_F(StragglingTest, Angles)
     EXPECT_NEAR(GetAngularStraggling(argon, 100, aluminium, 100, 0), moliere, 0.25 * moliere);
     EXPECT_NEAR(GetAngularStraggling(argon, 100, aluminium, 100, 2), moliere, 0.25 * moliere);
     EXPECT_EQ(GetAngularStraggling(argon, 100, aluminium, 100, 3), 0);
+    // All small angles fall as 1 / (p v).
+    const auto fall = [&](int method) {
+        return GetAngularStraggling(argon, 1000, aluminium, 100, method) / GetAngularStraggling(argon, 30, aluminium, 100, method);
+    };
+    EXPECT_NEAR(fall(0) / fall(2), 1, 0.005);
     // A stopped ion scatters over its range only, and never by more than 10 degrees.
     const double range = GetRange(argon, 1, aluminium);
     EXPECT_EQ(GetAngularStraggling(argon, 1, aluminium, 5 * range), GetAngularStraggling(argon, 1, aluminium, range));

@@ -4,6 +4,7 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "reactions/fragmentvelocity.h"
+#include "transport/energyspreads.h"
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
 
@@ -68,14 +69,8 @@ double GetBeamEnergyAtOrigin(const Ccalc& record)
     const auto leaves = [&](double depth) {
         return GetEnergyAfterLayer(record, beamAt(depth), material, thickness - depth) > 0;
     };
-    const bool fromFront = leaves(0);
-    if (fromFront == leaves(thickness)) return beamAt(thickness / 2);
-    double front = 0, back = thickness;
-    for (int i = 0; i < 16; ++i) {
-        const double middle = (front + back) / 2;
-        (leaves(middle) == fromFront ? front : back) = middle;
-    }
-    return beamAt(fromFront ? front / 2 : (back + thickness) / 2);
+    const auto [first, last] = FindOpenDepths(thickness, leaves);
+    return beamAt((first + last) / 2);
 }
 
 double CalcUsefulTargetThickness(const Ccalc& record)
@@ -84,8 +79,11 @@ double CalcUsefulTargetThickness(const Ccalc& record)
     const Cproj& beam = Projectile();
     const Compound& target = Blocks().Target().material;
 
-    // The fragment must still have this energy behind the last material.
-    double E = 0.001;
+    const bool isBeam = record.GetFlag();
+    const double E0 = beam.energy_MeVu;
+    const double atEntrance = ScaleEnergyByVelocity(E0, FragmentVelocityRatioInTarget(beam, record, E0, isBeam));
+    // The fragment must still have this energy behind the last material. That of a light beam never has much.
+    double E = std::min(0.001, 0.1 * atEntrance);
     if (BLOCK* end = FindEndOfLine()) {
         BLOCK* block = end->GetPrevEnabled();
         if (block && !block->IsBehindFaradayCup())
@@ -95,9 +93,6 @@ double CalcUsefulTargetThickness(const Ccalc& record)
                 if (layer.GetEntry3() > 0) E = GetEnergyAfterLayer(record, E, layer, -layer.GetEntry3());
             }
     }
-    const bool isBeam = record.GetFlag();
-    const double E0 = beam.energy_MeVu;
-    const double atEntrance = ScaleEnergyByVelocity(E0, FragmentVelocityRatioInTarget(beam, record, E0, isBeam));
     const double ratio = FragmentVelocityRatioInTarget(beam, record, E, isBeam);
     const double ofFragment = GetRange(record, atEntrance, target) - GetRange(record, E, target);
     const double ofBeam = GetRange(beam, E0, target) - GetRange(beam, E / (ratio * ratio), target);

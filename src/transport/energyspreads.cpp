@@ -67,18 +67,34 @@ static double GetMomentumBehind(const Celement& ion, double momentum, const Comp
     return MomentumFromEnergy(ion, GetEnergyAfterLayer(ion, EnergyFromMomentum(ion, momentum), material, thickness));
 }
 
+DoubleRange FindOpenDepths(double thickness, const std::function<bool(double depth)>& leaves)
+{
+    const bool fromFront = leaves(0);
+    if (fromFront == leaves(thickness)) return {0, thickness};
+    double front = 0, back = thickness;
+    for (int i = 0; i < 24; ++i) {
+        const double middle = (front + back) / 2;
+        (leaves(middle) == fromFront ? front : back) = middle;
+    }
+    return fromFront ? DoubleRange{0, front} : DoubleRange{back, thickness};
+}
+
 double GetSpreadGrowth(const Celement& fragment, double beamEnergy, const Compound& material)
 {
     const double thickness = material.GetEntry3();
-    double sum = 0;
-    for (int i = 0; i <= 2; ++i) {    // Simpson's rule
-        const double depth = i * thickness / 2;
+    const auto madeAt = [&](double depth) {
         const double E = GetEnergyAfterLayer(Projectile(), beamEnergy, material, depth);
-        const double p = MomentumFromEnergy(fragment, EnergyOfFragment(fragment, E, material));
-        const double step = 0.001 * p;
-        const auto behind = [&](double made) { return GetMomentumBehind(fragment, made, material, thickness - depth); };
-        const double low = behind(p - step), high = behind(p + step);
-        sum += (low > 0 ? FadeNearStop((high - low) / (2 * step)) : 1) * (i == 1 ? 4 : 1) / 6;
+        return E > 0 ? MomentumFromEnergy(fragment, EnergyOfFragment(fragment, E, material)) : 0;
+    };
+    const auto behind = [&](double made, double depth) {
+        return made > 0 ? GetMomentumBehind(fragment, made, material, thickness - depth) : 0;
+    };
+    const auto [first, last] = FindOpenDepths(thickness, [&](double depth) { return behind(madeAt(depth), depth) > 0; });
+    double sum = 0;
+    for (const auto [place, weight] : {std::pair{-0.7745966692, 5. / 18}, {0.0, 8. / 18}, {0.7745966692, 5. / 18}}) {
+        const double depth = (first + last + place * (last - first)) / 2, p = madeAt(depth), step = 0.001 * p;
+        const double low = behind(p - step, depth), high = behind(p + step, depth);
+        sum += weight * (low > 0 ? FadeNearStop((high - low) / (2 * step)) : 1);
     }
     return sum;
 }

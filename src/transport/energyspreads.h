@@ -2,9 +2,11 @@
 
 // What spreads the energies (MeV/u) of a fragment in the target and in the stripper.
 
+#include "beamline/block.h"
+
+#include <functional>
+
 class Celement;
-class Compound;
-class distribution;
 
 // Half the difference of the energies behind a layer that is thinner and thicker by its unevenness.
 double EnergySpreadByDefect(const Celement& ion, double energy_MeVu, const Compound& layer);
@@ -19,7 +21,11 @@ double GetBeamMomentumSpread();    // dp/p
 // The energy of a fragment where the beam has this one.
 double EnergyOfFragment(const Celement& fragment, double beamEnergy, const Compound& material);
 
-// How much wider a momentum spread of the fragment is behind a layer than where the reaction made it, over all depths.
+// The depths of a layer from which fragments get out: all of it, unless they stop on the way from one end.
+DoubleRange FindOpenDepths(double thickness, const std::function<bool(double depth)>& leaves);
+
+// How much wider a momentum spread of the fragment is behind a layer than where the reaction made it, over all depths from
+// which it gets out.
 double GetSpreadGrowth(const Celement& fragment, double beamEnergy, const Compound& material);
 // The same for the relative spread that a beam brings along.
 double GetSpreadGrowthOfBeam(const Compound& material);

@@ -137,22 +137,27 @@ void Walk::FillMomentumSpread(const Ccalc& record, double meanEnergy, distributi
     fromMomentum.ShiftAxis(energyShift - meanEnergy);
 }
 
-// Straggling of the beam before the reaction and of the fragment behind it, in the middle of the target (MeV/u).
+// Straggling of the beam before the reaction and of the fragment behind it, for the middle one of some depths (MeV/u).
 // The gain is that of a fission fragment over the compound nucleus that breaks up.
-static double GetStragglingInTarget(const Ccalc& record, const Compound& material, double gain)
+static double GetStragglingInTarget(const Ccalc& record, const Compound& material, const DoubleRange& depths, double gain)
 {
     const Cproj& beam = Projectile();
-    const double E0 = beam.energy_MeVu, thickness = material.GetEntry3();
+    const double E0 = beam.energy_MeVu, thickness = material.GetEntry3(), depth = (depths.low + depths.high) / 2;
     // A compound nucleus has only this share of the beam's energy per nucleon, and so of its spread.
     const bool fuses = !record.GetFlag() && (Options().mechanism == Mechanism::FusionResidue ||
                                              Options().mechanism == Mechanism::FusionFission);
     const double share = fuses ? EnergyOfFragment(record, E0, material) / E0 : 1;
     const auto madeAt = [&](double E) { return share * gain * E; };
-    const double defect =
-        (share * EnergySpreadByDefect(beam, E0, material) + EnergySpreadByDefect(record, madeAt(E0), material)) / 2;
-    const double atMiddle = GetEnergyAfterLayer(beam, E0, material, thickness / 2);
-    const double ofProjectile = atMiddle > 0 ? share * GetEnergyStraggling(beam, E0, material, thickness / 2) : 0;
-    const double ofFragment = atMiddle > 0 ? GetEnergyStraggling(record, madeAt(atMiddle), material, thickness / 2)
+    const double arriving = GetEnergyAfterLayer(beam, E0, material, depth);
+    // In a thicker target both have a longer way.
+    const auto behindTarget = [&](double growth) {
+        const double made = madeAt(GetEnergyAfterLayerSigned(beam, E0, material, growth * depth));
+        return GetEnergyAfterLayerSigned(record, made, material, growth * (thickness - depth));
+    };
+    const double error = thickness > 0 ? material.GetThicknessError3() / thickness : 0;
+    const double defect = error > 0 ? std::abs(behindTarget(1 + error) - behindTarget(1 - error)) / 2 : 0;
+    const double ofProjectile = arriving > 0 ? share * GetEnergyStraggling(beam, E0, material, depth) : 0;
+    const double ofFragment = arriving > 0 ? GetEnergyStraggling(record, madeAt(arriving), material, thickness - depth)
                                            : GetEnergyStraggling(record, madeAt(E0), material, thickness);
     return Hypot4(ofProjectile, ofFragment, defect, 0);
 }
@@ -226,7 +231,7 @@ void Walk::SpreadTargetEnergies(const Ccalc& record, distribution& byDepth, doub
     FillMomentumSpread(record, meanEnergy, fromMomentum);
     distribution& strag = scratch.New();
     const double gain = wide && Options().mechanism == Mechanism::FusionFission ? energyGain : 1;
-    FillStraggling(GetStragglingInTarget(record, material, gain),
+    FillStraggling(GetStragglingInTarget(record, material, openDepths, gain),
                    wide ? GetSphereUncertainty(kinematics, record, breakupEnergy) : 0, strag);
     Dump(strag, "straggling in target, MeV/u");
     Dump(fromMomentum, "from P, MeV/u");
@@ -321,7 +326,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     Dump(result, "TargetE, MeV/u with negative");
 
     const double leaving = KeepPositivePart(result);
-    target.unstoppedFactor = ofDepths * leaving;
+    target.unstoppedFactor = sampledPart * ofDepths * leaving;
     if (wide) {    // the slow side of a sphere stops first; its ions must not be counted for the fast side
         target.unstoppedFactor *= std::min(kinematics.ProjectMatrix(), 1.0);
         momentaCut = leaving < 0.999;
@@ -435,13 +440,22 @@ bool Walk::FillEnergiesByDepth(const Ccalc& record, distribution& energies)
     const double thickness = std::max(target.GetThickness(), 1e-6);    // all depths have an energy of their own
     const int n = energies.GetLastIndex();
     const double gain = wide ? energyGain : 1;
+    const auto follow = [&](double depth) {
+        return FollowFragment(record, depth, thickness - depth, 1 - depth / thickness, gain);
+    };
+    // Slow residues get out of a thin part of a thick target. Straggling lets some come from a little deeper.
+    openDepths = {0, thickness};
+    if (!isBeam && !wide)
+        openDepths = FindOpenDepths(thickness, [&](double depth) { return follow(depth).energy_MeVu > 0; });
+    const double margin = 0.5 * (openDepths.high - openDepths.low);
+    const double first = std::max(openDepths.low - margin, 0.0), last = std::min(openDepths.high + margin, thickness);
+    sampledPart = (last - first) / thickness;
     const WayOut ofBeam = isBeam ? FollowBeam(thickness) : WayOut{};
     before.resize(n + 1);
     double survivors = 0, exits = 0;
     for (int i = 0; i <= n; ++i) {
-        const double depth = thickness - i * thickness / n;
         const WayOut way = isBeam ? WayOut{((i - n / 2) * 1e-9 + 1) * ofBeam.energy_MeVu, ofBeam.unreacted}
-                                  : FollowFragment(record, depth, thickness - depth, double(i) / n, gain);
+                                  : follow(last - i * (last - first) / n);
         before[i] = way.energy_MeVu;
         if (!(way.energy_MeVu > 0)) continue;
         survivors += way.unreacted;
@@ -455,7 +469,7 @@ bool Walk::FillEnergiesByDepth(const Ccalc& record, distribution& energies)
         energies.SetLimits(before[0], before[n]);
         for (int i = 0; i <= n; ++i) energies.SetValueAt(i, i > 0 && i < n);
     } else
-        SpreadOverDepth(thickness, energies);
+        SpreadOverDepth(last - first, energies);
     return true;
 }
 

@@ -225,6 +225,8 @@ private:
     bool wide = false;              // fission and two-body fragments: their kinematics is kept apart
     double breakupEnergy = 0;       // MeV/u, of the nucleus that they come from
     double energyGain = 1;          // their mean energy per nucleon over that
+    DoubleRange openDepths;         // of the target (mg/cm2), from which fragments get out
+    double sampledPart = 1;         // of the target, whose fragments are looked at
     int section = 0;                // of charge states
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target

@@ -85,6 +85,46 @@ TEST_F(AgainstEngine, RateFallsSmoothlyWhereFragmentsBeginToStopInTheTarget)
     }
 }
 
+// 18O comes to rest behind 3.7 g/cm2, and 11Li from there does not get out.
+TEST_F(AgainstEngine, FragmentsOfABeamThatStopsInTheTarget)
+{
+    double rate = 1, rigidity = 10;
+    for (double thickness = 5700; thickness <= 6200; thickness += 100) {
+        const OneDipole one(Mechanism::Fragmentation, Cproj(8, 10, 8, 120, 1, IntensityUnit::pnA), Foil(4, thickness));
+        Ca48Line::SetSlit(*one.dipole, 30);
+        const Ccalc record = one.Transmit(3, 8);
+        const RaySample rays(record, At(RayQuantity::X, one.dipole), At(RayQuantity::Y, one.dipole), 60000);
+        const double transmission = record.Get(ColTotalTransmission);
+        EXPECT_NEAR(transmission / rays.Transmission(), 1, 0.12) << thickness;
+        EXPECT_LT(transmission, rate) << thickness;
+        EXPECT_LT(one.dipole->GetBrho(), rigidity + 0.005) << thickness;
+        rate = transmission;
+        rigidity = one.dipole->GetBrho();
+    }
+}
+
+// Some micrometres stop the recoils of a light beam, so only the back of the foil counts.
+TEST_F(AgainstEngine, ResiduesOfALightBeamFromAThickTarget)
+{
+    const struct { const char* what; Cproj beam; double silver_mgcm2; int Z, N; } cases[] = {
+        {"alpha particles", Cproj(2, 2, 2, 7, 1, IntensityUnit::pnA), 20, 49, 60},
+        {"thin", Cproj(2, 2, 2, 7, 1, IntensityUnit::pnA), 0.1, 49, 60},
+        {"protons", Cproj(1, 0, 1, 12, 1, IntensityUnit::pnA), 5, 48, 60}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const OneDipole one(Mechanism::FusionResidue, c.beam, Foil(47, c.silver_mgcm2));
+        Blocks().Target().material.SetDefect(10, false);
+        const Ccalc record = one.Transmit(c.Z, c.N);
+        BLOCK* const stripper = &Blocks().Stripper();
+        const RaySample rays(record, At(RayQuantity::Energy, stripper), At(RayQuantity::X, stripper), 100000);
+        EXPECT_NEAR(record.Get(ColEnergyAfterTarget) / rays.x.Mean(), 1, 0.35);
+        EXPECT_NEAR(CalcRateAfterBlock(record, stripper, true) /
+                        CalcProduction(record, Projectile().GetIntensity(IntensityUnit::pps)) / rays.Transmission(),
+                    1, 0.25);
+        EXPECT_GT(CalcUsefulTargetThickness(record), 0);
+    }
+}
+
 TEST_F(AgainstEngine, SlitBehindAThickDegraderNarrowsTheEnergies)
 {
     line.wedge->material.SetThickness(1500, ThicknessUnit::MgCm2);

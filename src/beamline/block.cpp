@@ -145,7 +145,7 @@ double BLOCK::GetExitPosition() const { return GetUpstreamLength() + GetLength()
 double BLOCK::GetTransmission(double* row) const
 {
     const BLOCK_Component &x = planes[0], &y = planes[1];
-    const double transmission = x.spaceFactor * x.angularFactor * y.spaceFactor * y.angularFactor;
+    const double transmission = x.spaceFactor * x.angularFactor * y.spaceFactor * y.angularFactor * survivalInFlight;
     if (row && firstColumn >= 0) {
         double* column = row + firstColumn;
         column[0] = transmission;
@@ -171,6 +171,7 @@ double BLOCK::MultiplyFactors(double transmission, std::initializer_list<double>
 void BLOCK::ResetTransmission()
 {
     for (BLOCK_Component& plane : planes) plane.spaceFactor = plane.angularFactor = 1;
+    survivalInFlight = 1;
 }
 
 void BLOCK::ResetDistributions()

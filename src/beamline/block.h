@@ -151,7 +151,9 @@ public:
     double GetCumulativeRotation() const { return cumulativeRotation_deg; }    // of the beam, up to this block
     void SetCumulativeRotation(double angle_deg) { cumulativeRotation_deg = angle_deg; }
 
-    // ---- transmission of the last nucleus. With a row, the factors go into the columns of the block.
+    // ---- transmission of the last nucleus. With a row, the factors go into the columns of the block, but for that of the
+    // flight, which only their product knows.
+    double survivalInFlight = 1;           // of decay on the way through an optical block
     virtual double GetTransmission(double* row = nullptr) const;
     virtual void ResetTransmission();      // all factors 1
     virtual void ResetDistributions();     // after a change of slits, acceptances or of the number of points

@@ -6,7 +6,7 @@ int LossCounters::CountLoss(int reason)
     if (entered <= lost[Block]) return -2;
     ++lost[Block];
     ++lost[0];
-    if (reason < AngularAcceptance || reason > Gates) return -1;
+    if (reason < AngularAcceptance || reason > Decay) return -1;
     ++lost[reason];
     return 1;
 }
@@ -21,7 +21,7 @@ int64_t LossCounters::GetArrived(int stage) const
 
 double LossCounters::GetPassPercent(int stage) const
 {
-    if (stage < Block || stage > Gates) return 0;
+    if (stage < Block || stage > Decay) return 0;
     if (lost[stage] <= 0) return 100;
     const int64_t arrived = stage == Block ? entered : GetArrived(stage);
     return 100.0 * double(arrived - lost[stage]) / double(arrived);

@@ -7,7 +7,7 @@ class LossCounters {
 public:
     enum Reason {
         Block = 1,    // the block as a whole
-        AngularAcceptance, Matrix, Slits, Reaction, Stopped, ChargeState, Aperture, Gates
+        AngularAcceptance, Matrix, Slits, Reaction, Stopped, ChargeState, Aperture, Gates, Decay
     };
 
     bool flag = false;    // a mark of the user of the counters, cleared by every count
@@ -26,5 +26,5 @@ public:
 
 private:
     int64_t entered = 0;
-    int64_t lost[10] = {};
+    int64_t lost[11] = {};
 };

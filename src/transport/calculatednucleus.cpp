@@ -92,6 +92,17 @@ bool Ccalc::MatchesChargeStates(const Creglage& probe, int mechanism, int count)
     return true;
 }
 
+double Ccalc::GetSurvivalInFlight() const
+{
+    double survival = 1;
+    for (const BLOCK* block = Blocks().Stripper().GetNextEnabled(); block; block = block->GetNextEnabled()) {
+        if (!block->IsOptical() || !(GetOfBlock(*block, BlockColTransmission) > 0)) continue;
+        survival *= GetOfBlock(*block, BlockColTransmission);
+        for (int column = BlockColXSpace; column < block->columnCount; ++column) survival /= GetOfBlock(*block, column);
+    }
+    return survival;
+}
+
 double Ccalc::ComputeTotalTransmission()
 {
     double product = 1;

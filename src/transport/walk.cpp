@@ -5,6 +5,7 @@
 #include "beamline/calcblock.h"
 #include "beamline/chargesections.h"
 #include "beamline/optics/lineoptics.h"
+#include "nucdata/constants.h"
 #include "nucdata/decay/halflife.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
@@ -149,6 +150,7 @@ void Walk::Begin(Ccalc& record)
     spectrumOfRings = wide = Mechanism::HasKinematics(mechanism);
     chargeShares.reset();
     valid = true;
+    decaysPerNs = GetDecayRate(record);
     section = 0;
     secondaryTarget = nullptr;
 }
@@ -272,7 +274,10 @@ Walk::Step Walk::Process(BLOCK& block, Ccalc& record)
                                      : ProcessMaterial(static_cast<BLOCK_Compound&>(block), record);
     }
     if (step != Step::Go) return step;
-    if (!block.IsMaterialBlock()) Transmission(block, record);
+    if (!block.IsMaterialBlock()) {
+        DecayInFlight(block, record);
+        Transmission(block, record);
+    }
 
     if (valid) {
         block.lastWalk = BLOCK::Reach::Passed;
@@ -381,6 +386,16 @@ Walk::Step Walk::ProcessMaterial(BLOCK_Compound& block, Ccalc& record)
     if (parent.index >= 0) StoreParentRecord(layer, record, parent);
     Set().SetArgument(e4P, true);
     return Step::Go;
+}
+
+// A delay block tells itself how long the ions stay.
+void Walk::DecayInFlight(BLOCK& block, const Ccalc& record)
+{
+    const bool waits = block.GetKind() == BlockKind::Delay && static_cast<const BLOCK_Delay&>(block).time.use;
+    if (decaysPerNs == 0 || waits || !(block.GetLength() > 0)) return;
+    const double p = (block.momentumIn.GetMean() + block.momentumOut.GetMean()) / 2;    // they differ in a gas
+    const double betaGamma = p / (record.GetNuclearMass() * MassUnit_MeV);
+    block.survivalInFlight = betaGamma > 0 ? std::exp(-decaysPerNs * block.GetLength() * NsPerMetre / betaGamma) : 0;
 }
 
 // Fragments wait in a delay block: some decay, and some are lost by the rate and otherwise.

@@ -84,6 +84,7 @@ private:
     bool Passes(BLOCK& block, Ccalc& record);
     Step StopAt(BLOCK& block, Ccalc& record);
     Step ProcessMaterial(BLOCK_Compound& block, Ccalc& record);
+    void DecayInFlight(BLOCK& block, const Ccalc& record);
     void ApplyDelay(BLOCK_Delay& block, Ccalc& record);
     bool StoreForPlot(BLOCK& block);
     bool ChangesChargeWithoutMatter(BLOCK& block, Ccalc& record);
@@ -228,6 +229,7 @@ private:
     DoubleRange openDepths;         // of the target (mg/cm2), from which fragments get out
     double sampledPart = 1;         // of the target, whose fragments are looked at
     int section = 0;                // of charge states
+    double decaysPerNs = 0;         // of its own clock
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target

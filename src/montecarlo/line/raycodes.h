@@ -17,7 +17,7 @@ enum : int {
     // the line
     Acceptance = -7, OpticSlits = -8, MaterialSlits = -9, NoEnergy = -10, InMaterial = -23, Optics = -34,
     GasAcceptance = -17, GasSlits = -18, InGas = -22, GasOptics = -33,
-    Aperture = -174, OtherCharge = -341,
+    Aperture = -174, OtherCharge = -341, Decayed = -11,
     // minus the number of the gate, from 0
     OutsideGate = -120, InsideGate = -130,
     // input rays

@@ -7,12 +7,13 @@
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/chargesections.h"
 #include "beamline/travellingion.h"
+#include "nucdata/decay/halflife.h"
 #include "platform/options.h"
 #include "transport/temporarily.h"
 
 constexpr double WidestAngle_mrad = 1050;    // keeps the slope finite
 
-RayIon::RayIon(const Creglage& ion) : nucleus(ion), mass_u(ion.GetZ() + 1)
+RayIon::RayIon(const Creglage& ion) : nucleus(ion), mass_u(ion.GetZ() + 1), decaysPerNs(GetDecayRate(ion))
 {
     for (int charge = 0; charge <= ion.GetZ(); ++charge) {
         const double mass = ion.GetIonMass(charge);
@@ -194,6 +195,7 @@ inline void RayStep::Transport(Ray& ray, const RayIon& ion, double beta)
     const double path_m = length_m - 0.001 * out[4];
     ray.length_m += path_m;
     ray.time_ns += path_m * NsPerMetre / beta;
+    ray.life_ns -= path_m * NsPerMetre * std::sqrt(1 - beta * beta) / beta;
 }
 
 void RayStep::KickByRF(Ray& ray, const RayIon& ion, double entranceTime_ns) const
@@ -221,6 +223,7 @@ int RayStep::PassOptics(Ray& ray, const RayIon& ion)
 
     const double entranceTime_ns = ray.time_ns;
     Transport(ray, ion, ray.beta);
+    if (ray.life_ns < 0) return Lose(LossCounters::Decay, RayCode::Decayed);
     if (kind == BlockKind::RFsepar || kind == BlockKind::RFbuncher) KickByRF(ray, ion, entranceTime_ns);
     if (!slits.Passes(ray.x_mm, ray.y_mm)) return Lose(LossCounters::Slits, RayCode::OpticSlits);
     return ray.energy_MeVu > 0 ? RayCode::Arrived : Lose(LossCounters::Stopped, RayCode::NoEnergy);
@@ -247,6 +250,7 @@ int RayStep::PassGasFilled(Ray& ray, const RayIon& ion, RayRandom& random)
     }
     if (!(ray.beta > 1e-9)) return Lose(LossCounters::Matrix, RayCode::GasOptics);
     Transport(ray, ion, (entrance.beta + ray.beta) / 2);
+    if (ray.life_ns < 0) return Lose(LossCounters::Decay, RayCode::Decayed);
     if (followsRay)
         for (int plane = 0; plane < 2; ++plane)
             exchangeWidth_mm[plane] = static_cast<const BLOCK_GFS*>(block)->CalcChargeExchangeWidth(plane);

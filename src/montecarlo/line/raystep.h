@@ -21,6 +21,9 @@ struct RayIon {
     bool ownReference = false;          // each ray brings its own
     bool ownCharge = false;             // magnets bend it by its charge even where the options know bare ions only
     double startTime_ns = 0;            // of the present ray, within the bunch
+    double decaysPerNs;                 // of its own clock
+
+    double DrawLife(RayRandom& random) const { return decaysPerNs > 0 ? random.Exponential() / decaysPerNs : 1e300; }
 
     double GetMomentum(const Ray& ray) const { return mass_u[ray.charge] * MassUnit_MeV * ray.betaGamma; }    // MeV/c
 };

@@ -187,6 +187,7 @@ int MC_TransPlot::StartAtTarget(Ray& ray)
 {
     double ahead_m;
     if (const int code = target->MakeRay(ray, ahead_m, random); code < 0) return code;
+    ray.life_ns = line->ion.DrawLife(random);
     line->ion.startTime_ns = (random.Uniform() - 0.5) * bunchWidth_ns;
     rays[0] = ray;
     if (ahead_m != 0) {
@@ -205,6 +206,7 @@ int MC_TransPlot::StartAtSecondaryTarget(Ray& ray)
     ray.SetEnergy(start.energy_MeVu);
     if (!(ray.energy_MeVu > 0)) return LoseRay(counters, LossCounters::Stopped, RayCode::NoEnergy);
     ray.freePaths = random.Exponential();
+    ray.life_ns = line->ion.DrawLife(random);
     ray.charge = secondaryCharges.Draws() ? GetChargeAfterReaction(line->ion.nucleus) : secondaryCharge;
     line->ion.referenceEnergy_MeVu = ray.energy_MeVu;
 
@@ -235,6 +237,7 @@ int MC_TransPlot::StartFromFile(Ray& ray)
     ray.time_ns = draw(given->time_ns);
     ray.charge = given->charge;
     ray.freePaths = random.Exponential();
+    ray.life_ns = line->ion.DrawLife(random);
     line->ion.referenceEnergy_MeVu = ray.energy_MeVu;
     rays[0] = ray;
     return RayCode::Arrived;

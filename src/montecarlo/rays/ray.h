@@ -58,6 +58,7 @@ struct Ray {
     double time_ns = 0, length_m = 0;                   // since the target
     double loss_MeV = 0, range_mm = 0;                  // in the present block
     double freePaths = 1e300;                           // mean free paths that it flies before it reacts
+    double life_ns = 1e300;                             // of its own clock, until it decays
     int charge = 0;
 
     void SetEnergy(double value_MeVu)

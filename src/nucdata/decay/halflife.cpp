@@ -117,6 +117,13 @@ double GetHalfLife(const Celement& nucleus, int mode, std::string* note, double*
     return shortest;
 }
 
+double GetDecayRate(const Celement& nucleus)
+{
+    constexpr double LongestFlight_s = 1e-5, least = 1e-3;
+    const double halfLife_s = GetHalfLife(nucleus, 0);
+    return halfLife_s > 0 && halfLife_s < LongestFlight_s / least ? 1e-9 * std::numbers::ln2 / halfLife_s : 0;
+}
+
 double GetModelHalfLife(const Celement& nucleus, int model, double* error)
 {
     if (error != nullptr) *error = NoValue;

@@ -21,6 +21,9 @@ double GetHalfLifeFromSource(const Celement& nucleus, int source, bool unboundTo
 // entries with a private note, which is returned as well.
 double GetHalfLife(const Celement& nucleus, int mode, std::string* note = nullptr, double* error = nullptr);
 
+// The part that decays per ns of its own clock. Without a measured half-life it is 0.
+double GetDecayRate(const Celement& nucleus);
+
 // For a decay mode as in the isotope map; 16 finds the mode out and returns it.
 double GetPartialHalfLife(int Z, int N, int& decayMode);
 // model: 0 and 1 beta decay, 2 proton emission, 3 alpha decay, 4 spontaneous fission.

@@ -87,7 +87,8 @@ static void AddBlock(std::vector<std::string>& rows, const BLOCK& block)
         {"NoReacted", LossCounters::Reaction, isMaterial},
         {"NoStopped", LossCounters::Stopped, isMaterial},
         {"Q-state", LossCounters::ChargeState, isMaterial},
-        {"Inside of bounds", LossCounters::Aperture, Options().Use_bore != 0}};
+        {"Inside of bounds", LossCounters::Aperture, Options().Use_bore != 0},
+        {"Decay in flight", LossCounters::Decay, block.IsOptical()}};
     for (auto& [label, reason, applies] : losses)
         if (const double percent = block.losses.GetPassPercent(reason); applies && percent < 100)
             rows.push_back(PercentRow("   " + std::string(label), percent));

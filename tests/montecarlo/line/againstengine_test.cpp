@@ -2,6 +2,7 @@
 
 #include "../raytest.h"
 
+#include "beamline/blocks/block_delay.h"
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
@@ -421,6 +422,34 @@ TEST_F(AgainstEngine, ElectricFieldsAndAShiftedAxis)
         const RaySample rays(record, At(RayQuantity::X, &block), At(RayQuantity::Y, &block), 60000);
         EXPECT_NEAR(rays.x.Mean(), positions.GetMean(), 0.5 + 0.03 * std::abs(positions.GetMean()));
     }
+}
+
+// 217Ac lives for 69 ns by its own clock.
+TEST_F(AgainstEngine, IonsDecayInFlightUnlessADelayBlockCountsTheirTime)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(92, 146, 92, 1000, 1, IntensityUnit::pnA), Foil(4, 1000));
+    auto& hall = InsertOpen<BLOCK_Drift>(BlockKind::Drift, one.dipole);
+    hall.SetLength(72 - one.dipole->GetLength());
+    const auto transmit = [&](int Z, int N) {
+        const Ccalc record = one.Transmit(Z, N);
+        const RaySample rays(record, At(RayQuantity::X, &hall), At(RayQuantity::Y, &hall), 40000);
+        EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.03);
+        return record;
+    };
+    const double ofLongLived = transmit(89, 136).Get(ColTotalTransmission);    // 225Ac
+    const Ccalc shortLived = transmit(89, 128);
+    const double betaGamma = hall.momentumOut.GetMean() / (217.009 * 931.494);
+    const double survives = std::exp2(-72 / 0.299792458 / betaGamma / 69);
+    EXPECT_LT(survives, 0.3);
+    EXPECT_NEAR(shortLived.Get(ColTotalTransmission) / ofLongLived / survives, 1, 0.03);
+    EXPECT_NEAR(shortLived.GetSurvivalInFlight() / survives, 1, 0.01);
+
+    auto& delay = InsertOpen<BLOCK_Delay>(BlockKind::Delay, &hall);
+    delay.SetLength(30);
+    delay.time.use = true;
+    for (EfficiensyRegion& region : delay.time.regions) region.value = 69e-9;
+    const double waited = one.Transmit(89, 128).Get(ColTotalTransmission) / shortLived.Get(ColTotalTransmission);
+    EXPECT_NEAR(waited, 0.5, 0.01);
 }
 
 TEST_F(AgainstEngine, ThinFoilLeavesMostOfTheChargeAsItCame)

@@ -1,6 +1,6 @@
 // Angles: behind the reaction, through matter, and within the acceptance of a block.
 
-#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/optics/lineoptics.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
@@ -189,10 +189,8 @@ void Walk::TransformMaterialBlock(BLOCK& block, const Ccalc& record)
 // Scattering on the way adds to places and angles together.
 void Walk::FlyThroughLayer(BLOCK& block, double length_mm, double scattering_mrad, double lateral_mm)
 {
-    // The map of a gas-filled magnet covers the way through its gas: the ions are traced back to its entrance.
-    const bool within = block.IsGasFilledSeparator();
-    const double together = std::sqrt(0.75) * scattering_mrad * lateral_mm * (within ? -1 : 1);
-    const double flight = within ? 0 : 0.001 * length_mm;    // mm per mrad
+    const double together = std::sqrt(0.75) * scattering_mrad * lateral_mm;
+    const double flight = 0.001 * length_mm;    // mm per mrad
     const Spread::Covariance before = spread.GetCovariance();
     spread.Map([=](Spread::Ray ray) {
         ray[Spread::X] += flight * ray[Spread::A];
@@ -210,13 +208,27 @@ void Walk::FlyThroughLayer(BLOCK& block, double length_mm, double scattering_mra
         spread.normal[x][a] += lateral > 0 ? together : 0;
         spread.normal[a][x] = spread.normal[x][a];
         spread.normal[a][a] += scattering_mrad * scattering_mrad;
-        if (block.IsOptical() || spread.GetCovariance()[x][x] < 1.01 * before[x][x]) continue;
+        if (spread.GetCovariance()[x][x] < 1.01 * before[x][x]) continue;
         Scratch::Frame frame(scratch);
         distribution& byMomentum = scratch.New();
         IntensityAgainst(CentreOfGroup[x], byMomentum);
         SumSpread(x, block.planes[plane].positionOut, {&byMomentum});
     }
     SumTargetSetMoments(block);
+}
+
+void Walk::ScatterInGas(BLOCK_GFS& block, const Ccalc& record)
+{
+    if (!valid) return;
+    const double energy = EnergyFromMomentum(record, std::max(block.momentumIn.GetMean(), 0.0));
+    for (int plane = 0; plane < 2; ++plane) {
+        const auto [x_mm, a_mrad, angleAlone_mrad] = block.CalcScattering(record, energy, plane);
+        Spread::Ray together{}, alone{};
+        together[2 * plane] = x_mm, together[2 * plane + 1] = a_mrad;
+        alone[2 * plane + 1] = angleAlone_mrad;
+        spread.AddNormal(together);
+        spread.AddNormal(alone);
+    }
 }
 
 // ---- angular acceptance
@@ -228,13 +240,15 @@ static void WeightBySinAngle(distribution& angles_mrad)
         angles_mrad.ScaleBin(i, std::sin(std::abs(angles_mrad.GetBinX(i)) * 0.001));
 }
 
-double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
+double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, const Ccalc& record)
 {
     acceptanceCut = false;
     ellipse = {};
     double total = 1;
     BLOCK& previous = *block.GetPrevEnabled();
     distrFour& set = Set();
+    const bool used = block.planes[0].useAngularAcceptance || block.planes[1].useAngularAcceptance;
+    if (used && !anglesCut) anglesByDepth = CalcAnglesByDepth(record);
     for (int plane = 0; plane < 2; ++plane) {
         BLOCK_Component& here = block.planes[plane];
         if (!here.useAngularAcceptance)
@@ -248,6 +262,7 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block)
         here.angle.GetHalfMaxPoints(here.angleOutStats.left, here.angleOutStats.mean, here.angleOutStats.right);
         if (!set.HasIntensity()) return 0;
     }
+    anglesCut |= total < 1;
     if (total < 0.5 && wide) {
         set.ClearSetFlag();
         set.SetArgument(e4E, false);
@@ -276,9 +291,11 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     weighted.NormalizeToMax();
     if (shape == 1) WeightBySinAngle(weighted);
     Dump(weighted, "TR_AcceptAn");
-    double transmission = weighted.IntegralFraction(-halfAcceptance, halfAcceptance, false,
-                                                    3 * weighted.GetBinWidth() <= halfAcceptance);
-    if (shape == 1) transmission = std::sqrt(transmission);    // of both planes together it is the fraction itself
+    const auto getShareWithin = [&](double half) {
+        const double share = weighted.IntegralFraction(-half, half, false, 3 * weighted.GetBinWidth() <= half);
+        return shape == 1 ? std::sqrt(share) : share;    // of both planes together it is the fraction itself
+    };
+    double transmission = getShareWithin(halfAcceptance);
 
     distribution& window = scratch.New();
     window.FillRectangle(2 * halfAcceptance, 0, Options().CutEdgeEffect != 0);
@@ -289,6 +306,12 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     const int angle = 2 * plane + 1;
     if (wide && std::abs(spread[angle].ray[angle]) > 1e-4) transmission = CutKinematicAngles(block, window, plane);
     if (!(transmission > 0 && Set().HasIntensity())) return transmission;
+    if (!anglesCut) {
+        const double ofAll = Sqr(scratch.Copy(in).ComputeMoments()), ofTarget = Sqr(spread[angle].ray[angle]);
+        transmission *= WeightByDepth([&](double excess_mrad2) {
+            return getShareWithin(halfAcceptance / std::sqrt(std::max(1 + ofTarget * excess_mrad2 / ofAll, 0.02)));
+        });
+    }
     const GroupMoments groups = CountGroups(angle);
     CutWithGate(angle, {-halfAcceptance, halfAcceptance}, in);
     if (FindOpticalUpstream(&previous)) {    // ions of some momenta are lost more than others

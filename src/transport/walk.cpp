@@ -150,6 +150,7 @@ void Walk::Begin(Ccalc& record)
     spectrumOfRings = wide = Mechanism::HasKinematics(mechanism);
     chargeShares.reset();
     valid = true;
+    anglesCut = false;
     decaysPerNs = GetDecayRate(record);
     section = 0;
     secondaryTarget = nullptr;
@@ -313,14 +314,14 @@ Walk::Step Walk::ProcessGasFilled(BLOCK_GFS& block, Ccalc& record)
     TakeChargeFraction(block.gasFactors[1], block, record);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
-    const double accepted = ApplyAngularAcceptance(block);
+    const double accepted = ApplyAngularAcceptance(block, record);
     if (!(Transmission(block, record) > 0)) return Step::Stop;
     bool aligned = accepted < 0.9999 && wide;
     if (aligned) SumGaussAndAlign(block, record, true);
     if (block.IsGasEnabled()) {
         valid &= SlowDownInGas(block, record);
         if (!valid) return StopAt(block, record);
-        TransformMaterialBlock(block, record);
+        ScatterInGas(block, record);
         aligned = true;    // the gas has made the new spectrum
     }
     if (ChangesChargeWithoutMatter(block, record)) return StopAt(block, record);
@@ -333,7 +334,7 @@ Walk::Step Walk::ProcessOptic(BLOCK_Optic& block, Ccalc& record)
         return StopAt(block, record);
     block.momentumIn = block.GetPrevEnabled()->momentumOut;
 
-    const double accepted = ApplyAngularAcceptance(block);
+    const double accepted = ApplyAngularAcceptance(block, record);
     if (!Passes(block, record) || !(accepted > 0)) return Step::Stop;
     if (block.GetKind() == BlockKind::Delay) {
         ApplyDelay(static_cast<BLOCK_Delay&>(block), record);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdarg>
 #include <deque>
+#include <functional>
 #include <optional>
 
 #include "beamline/blocks/block_compound.h"
@@ -158,8 +159,16 @@ private:
     void IntensityAgainst(int component, distribution& out) { IntensityAgainst(Set()[component].GetValues(), out); }
     void IntensityAgainst(const double* quantity, distribution& out);    // by its value at each point of the set
     static void SpreadOver(const double* quantity, const double* intensity, int n, const double* axis, distribution& out);
-    double ApplyAngularAcceptance(BLOCK_Optic& block);
+    double ApplyAngularAcceptance(BLOCK_Optic& block, const Ccalc& record);
     double CalcAngularAcceptance(BLOCK_Optic& block, int plane);
+    // Ions in order of their energy, in parts of the same number: the shares of each part that come from some depths of the
+    // target, and by how much the variance of their angles exceeds the mean.
+    struct AnglesByDepth {
+        std::vector<double> excess_mrad2;
+        std::vector<std::vector<double>> origins;
+    };
+    AnglesByDepth CalcAnglesByDepth(const Ccalc& record);
+    double WeightByDepth(const std::function<double(double)>& passes);
     double CutKinematicAngles(const BLOCK_Optic& block, const distribution& window, int plane);
     bool CutKinematicsBySlits(int plane, const distribution& gate);
     bool FindAcceptedAngles(int coordinate, const distribution& window, distribution& accepted);
@@ -175,6 +184,7 @@ private:
     void TransformRotateBlock(BLOCK& block);
     void TransformShiftBlock(BLOCK& block);
     void TransformMaterialBlock(BLOCK& block, const Ccalc& record);
+    void ScatterInGas(BLOCK_GFS& block, const Ccalc& record);
     void FlyThroughLayer(BLOCK& block, double length_mm, double scattering_mrad, double lateral_mm);
 
     // ---- matter
@@ -231,6 +241,8 @@ private:
     int section = 0;                // of charge states
     double decaysPerNs = 0;         // of its own clock
     double referenceMomentum[2] = {0, 0};    // MeV/c, at the present block
+    bool anglesCut = false;         // an acceptance has taken the wide ones
+    AnglesByDepth anglesByDepth;    // for the first one
     bool momentaCut = false;        // slits have taken some of them, or the slowest have stopped in the target
     MatrixKinem::Ellipse ellipse;   // the acceptance of the present block, in the angles at the target
     distribution energySpread;      // what widens the energies besides the kinematics of fission

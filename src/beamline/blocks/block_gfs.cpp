@@ -1,9 +1,11 @@
 #include "beamline/blocks/block_gfs.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/optics/pathcubic.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"
+#include "nucdata/matter/straggling.h"
 #include "nucdata/reglage.h"
 #include "platform/options.h"
 
@@ -92,6 +94,41 @@ double BLOCK_GFS::CalcChargeExchangeWidth(int plane) const
     return exchangeCoefficient * rigidityWidth_percent * std::abs(GetDispersion(plane));
 }
 
+BLOCK_GFS::Scattering BLOCK_GFS::CalcScattering(const Celement& ion, double energy_MeVu, int plane) const
+{
+    const double total = gasFilled ? gas.GetEntry3() : 0;
+    if (!(total > 0 && energy_MeVu > 0)) return {};
+
+    // A deflection somewhere in the magnet leaves the ion on the same way as another place and angle at the entrance would.
+    // At both ends of the gas these are known, and how they go on from there.
+    const int i = 2 * plane;
+    const double xx = matrix(i, i), xa = matrix(i, i + 1), ax = matrix(i + 1, i), aa = matrix(i + 1, i + 1);
+    const double determinant = xx * aa - xa * ax, L = gasLength_m;
+    const bool invertible = std::abs(determinant) > 0.01;    // else as in a drift
+    const PathCubic place = invertible ? PathCubic(L, 0, -1, -xa / determinant, -aa / determinant, false)
+                                       : PathCubic(L, 0, -1, -L, -1, false);
+    const PathCubic angle = invertible ? PathCubic(L, 1, 0, xx / determinant, ax / determinant, false)
+                                       : PathCubic(L, 1, 0, 1, 0, false);
+
+    // The angle grows faster than the root of the thickness, so that slices are weaker than their share of the layer.
+    constexpr int Slices = 12;
+    constexpr double Fast_MeVu = 20000;    // is not slowed down
+    const double slice = total / Slices;
+    const double ofSlice = GetAngularStraggling(ion, Fast_MeVu, gas, slice);
+    const double growth = ofSlice > 0 ? GetAngularStraggling(ion, Fast_MeVu, gas, total) / ofSlice / std::sqrt(Slices) : 0;
+    const IonRange range = SelectRangeTable(ion, gas);
+    double place2 = 0, both = 0, angle2 = 0;
+    for (int k = 0; k < Slices; ++k) {
+        const double part = (k + 0.5) / Slices, E = range.GetEnergyAfterLayer(energy_MeVu, part * total);
+        if (!(E > 0)) break;
+        const double kick = growth * GetAngularStraggling(ion, E, gas, slice);
+        const double x = kick * place.Position(part * L), a = kick * angle.Position(part * L);
+        place2 += x * x, both += x * a, angle2 += a * a;
+    }
+    const double x_mm = std::sqrt(place2), a_mrad = x_mm > 0 ? both / x_mm : 0;
+    return {x_mm, a_mrad, std::sqrt(std::max(angle2 - a_mrad * a_mrad, 0.0))};
+}
+
 // ---- transmission
 
 double BLOCK_GFS::GetTransmission(double* row) const
@@ -110,7 +147,7 @@ void BLOCK_GFS::ResetTransmission()
 double BLOCK_GFS::CalcEnergyAt(const Creglage& ion, double energy_MeVu, bool searchDownstream) const
 {
     if (!gasFilled) return BLOCK_D::CalcEnergyAt(ion, energy_MeVu, searchDownstream);
-    return MomentumFromBrho(brho_Tm, CalcMeanCharge(ion, CalcEnergyAfterGas(ion, energy_MeVu)));
+    return MomentumFromBrho(brho_Tm, std::max(CalcMeanCharge(ion, CalcEnergyAfterGas(ion, energy_MeVu)), 1.0));
 }
 
 void BLOCK_GFS::SetEnergy(double momentum)
@@ -120,7 +157,8 @@ void BLOCK_GFS::SetEnergy(double momentum)
     const Creglage& fragment = SettingFragment();
     if (!gasFilled) BLOCK_D::SetEnergy(momentum);
     else if (tuneOnMeanCharge)
-        SetBrho(BrhoFromMomentum(momentum, CalcMeanCharge(fragment, EnergyFromMomentum(fragment, momentum), true)));
+        SetBrho(BrhoFromMomentum(
+            momentum, std::max(CalcMeanCharge(fragment, EnergyFromMomentum(fragment, momentum), true), 1.0)));
     else SetBrho(BrhoFromMomentum(momentum, fragment.GetCharge(std::max(GetChargeSection(), 0))));
 }
 

@@ -32,6 +32,12 @@ public:
     double GetLastMeanCharge() const { return meanCharge; }           // of the last ion, as the next one
     double GetLastChargeWidth() const { return chargeWidth; }
     double CalcChargeExchangeWidth(int plane) const;                  // of the image of the last ion, mm
+    // The many small deflections in the gas, as a spread of the ions that arrive with this energy and then cross the magnet
+    // undisturbed: one sigma of places and angles that go together, and of angles beside that.
+    struct Scattering {
+        double x_mm = 0, a_mrad = 0, angleAlone_mrad = 0;
+    };
+    Scattering CalcScattering(const Celement& ion, double energy_MeVu, int plane) const;
     // After A. S. Schlachter et al., Phys. Rev. A 27 (1983) 3372; cm2, NoValue out of range.
     static double ElectronCaptureCrossSection(double energy_MeVu, double charge, double targetZ);
 

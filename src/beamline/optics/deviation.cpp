@@ -36,7 +36,7 @@ double Deviation::InOtherField(double momentum_MeVc, double onAxis_MeVc)
         // The electric force is the same for all velocities, the magnetic one grows with them.
         case Field::Crossed: return 100 * scale * gammaOnAxis * (gammaOnAxis - gamma / ratio) / ratio;
         case Field::Gas: {
-            const double charge = inGas->At(EnergyFromMomentumMass(mass_u, momentum_MeVc));
+            const double charge = std::max(inGas->At(EnergyFromMomentumMass(mass_u, momentum_MeVc)), 1.0);
             return 100 * (BrhoFromMomentum(momentum_MeVc, charge) / brho_Tm - 1);
         }
         case Field::Magnet: break;

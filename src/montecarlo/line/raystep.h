@@ -1,6 +1,6 @@
 #pragma once
 
-#include "beamline/block.h"
+#include "beamline/blocks/block_gfs.h"
 #include "beamline/optics/deviation.h"
 #include "beamline/optics/pathcubic.h"
 #include "beamline/optics/raymap.h"
@@ -60,12 +60,14 @@ public:
 
 private:
     void PrepareMatter(const RayIon& ion);
+    void PrepareScattering(const RayIon& ion);
     void PrepareOptics(const RayIon& ion);
     double FindReference(const RayIon& ion) const;
     void FindMeanCharge(const RayIon& ion);
     Temporarily<int> UseChargeOf(const RayIon& ion) const;
 
     int PassMaterial(Ray& ray, const RayIon& ion, RayRandom& random);
+    void ScatterInGas(Ray& ray, double arriving_MeVu, RayRandom& random) const;
     int PassGasFilled(Ray& ray, const RayIon& ion, RayRandom& random);
     int PassOptics(Ray& ray, const RayIon& ion);
     int CrossLayer(Ray& ray, const RayIon& ion, double thickness_mgcm2, RayRandom& random, int lossCode);
@@ -92,6 +94,7 @@ private:
     bool overturned[2] = {};
     double shift[4] = {};                // of the axis
     double exchangeWidth_mm[2] = {};     // of a gas-filled separator
+    BLOCK_GFS::Scattering scattering[2]; // in its gas, for each mrad of the angle there
     double timeShift_ns = 0;             // against the RF
     std::unique_ptr<o_solenoid> solenoid;
     std::unordered_map<int64_t, std::array<double, 16>> solenoidMaps;    // by energy and charge, as rays need them

@@ -18,9 +18,9 @@ MatterEffects MatterEffects::FromOptions()
 
 RayLayer::RayLayer(const Celement& ion, const Compound& material, MatterEffects effects, double highestEnergy_MeVu)
     : ranges(SelectRangeTable(ion, material)), effects(effects), mass_u(MassInMatter(ion)),
-      mmPerMgcm2(0.01 / material.GetDensity()), isGas(material.IsGas())
+      mmPerMgcm2(0.01 / material.GetDensity()), total_mgcm2(material.GetEntry3()), isGas(material.IsGas())
 {
-    const double thickness = material.GetEntry3(), shortest = ranges.GetRange(LowestEnergy_MeVu);
+    const double thickness = total_mgcm2, shortest = ranges.GetRange(LowestEnergy_MeVu);
     if (!(thickness > 0 && shortest > 0)) return;
     const double longest = ranges.GetRange(std::min(highestEnergy_MeVu, RangeEnergyGrid.back() / 2));
     const auto overRange = [&](const std::function<double(double range, double energy)>& function) {
@@ -56,6 +56,17 @@ double RayLayer::DrawRange(double energy_MeVu, RayRandom& random) const
     if (effects.straggling)
         range += ranges.GetRangeStraggling(energy_MeVu) * (effects.skewed ? random.SkewedLoss() : random.Gauss());
     return std::max(range, 0.0) * mmPerMgcm2;
+}
+
+inline double RayLayer::GetWidth(double range, double way, double thickness) const
+{
+    const double middle = std::max(range - thickness / 2, range / 2);
+    return std::min(angleByRange.Value(middle) * angleByThickness.Value(way), WidestScattering_rad);
+}
+
+double RayLayer::GetScattering(double energy_MeVu) const
+{
+    return GetWidth(ranges.GetRange(energy_MeVu), total_mgcm2, total_mgcm2);
 }
 
 // Straight on, to where this range is left.
@@ -97,15 +108,13 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
         return passage;
     }
 
-    const double middleRange = std::max(range - thickness * secant / 2, range / 2);
     const auto [way, used, stops] = DrawWay(range, thickness * secant, random);
     const double usedPerWay = used / way;
 
     const int steps = slices > 0 ? slices : isGas || 2 * used > range ? StepsWherePathMatters : 1;
     const double step = steps == 1 ? thickness : (stops ? way / secant : thickness) / steps;
-    const double width =
-        std::min(angleByRange.Value(middleRange) * angleByThickness.Value(way), WidestScattering_rad);
-    const double kick = !effects.scattering ? 0 : steps == 1 ? width : width / std::sqrt(steps);
+    const double width = GetWidth(range, way, thickness * secant);
+    const double kick = !effects.scattering || effects.inField ? 0 : steps == 1 ? width : width / std::sqrt(steps);
 
     double depth = 0;
     while (passage.fate == Fate::Leaves && depth < thickness * (1 - 1e-12)) {
@@ -142,7 +151,7 @@ RayLayer::Passage RayLayer::Cross(Ray& ray, double thickness, RayRandom& random,
         }
     }
     if (kick > 0) ray.SetSlopes(slopes);
-    if (effects.lateral) {    // the spread sideways is width x way / sqrt(3); the steps have made most of it
+    if (effects.lateral && !effects.inField) {    // the spread sideways is width x way / sqrt(3); the steps have made most of it
         const double sigma_mm = width * GetLength(way) / (kick > 0 ? std::sqrt(12.0) * steps : std::sqrt(3.0));
         ray.x_mm += sigma_mm * random.Gauss();
         ray.y_mm += sigma_mm * random.Gauss();

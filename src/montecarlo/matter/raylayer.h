@@ -12,6 +12,7 @@ struct MatterEffects {
     bool straggling, skewed;    // of the energy; with the tail of rare large losses
     bool scattering, lateral;
     bool reactions;             // also of ions that would stop in the layer
+    bool inField = false;       // a magnet bends the ions between their deflections, and has to tell what becomes of them
 };
 
 // One kind of ion in one material, laid out for many rays.
@@ -40,6 +41,7 @@ public:
                   int slices = 0) const;
 
     double DrawRange(double energy_MeVu, RayRandom& random) const;    // mm, with its straggling
+    double GetScattering(double energy_MeVu) const;                  // rad, one sigma of the angles behind the whole layer
     double GetLength(double thickness_mgcm2) const { return thickness_mgcm2 * mmPerMgcm2; }    // mm
     const IonRange& GetRanges() const { return ranges; }
 
@@ -48,12 +50,13 @@ private:
         double length, usedRange;    // mg/cm2: how far an ion gets, and what that takes of its range with straggling
         bool stops;
     };
+    double GetWidth(double range_mgcm2, double way_mgcm2, double thickness_mgcm2) const;
     Way DrawWay(double range_mgcm2, double way_mgcm2, RayRandom& random) const;
     void Move(Ray& ray, Slopes slopes, double path_mm, double depth_mm, double restRange_mgcm2) const;
 
     IonRange ranges;
     MatterEffects effects;
-    double mass_u, mmPerMgcm2;
+    double mass_u, mmPerMgcm2, total_mgcm2;
     bool isGas;
     // Against the range that is left, per mg/cm2: variance of the range, and reactions.
     LogTable rangeVariance, attenuation;

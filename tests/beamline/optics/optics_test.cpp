@@ -10,6 +10,7 @@
 #include "beamline/raytracing.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
+#include "nucdata/matter/straggling.h"
 
 TEST(MATRIX, UnitsOfMapsAndTerms)
 {
@@ -423,6 +424,32 @@ TEST_F(OpticsOfLine, TuningADeflectorLeavesAGivenMatrix)
     deflector.SetBrho(0.1);
     // slow ions between cylindrical plates: R (1 - cos(sqrt(2) phi)), 10 mm/% for each metre
     EXPECT_NEAR(deflector.GetDispersion(0), 30 * (1 - std::cos(M_SQRT2 * M_PI / 4)), 0.01);
+}
+
+// In a channel of even focusing a deflection at the depth s moves an ion at the exit by sin(k (L - s)) / k. Deflections from the
+// end of a magnet have no way left to go far.
+TEST_F(OpticsOfLine, ScatteringInAGasFilledMagnetIsBentByItsField)
+{
+    auto& separator = Add<BLOCK_GFS>(BlockKind::GasFS);
+    separator.lengthFromArc = false;
+    separator.gasLength_m = 2;
+    separator.SetPressure(0.1);
+    const Creglage argon(18, 22);
+    const double angle_mrad = GetAngularStraggling(argon, 5, separator.gas, separator.gas.GetEntry3());
+    for (const double phase : {0.01, 1.0, 2.0, M_PI}) {
+        SCOPED_TRACE(phase);
+        const double k = phase / 2, c = std::cos(phase), s = std::sin(phase);
+        separator.matrix(0, 0) = separator.matrix(1, 1) = c, separator.matrix(0, 1) = s / k, separator.matrix(1, 0) = -k * s;
+        double place2 = 0, angle2 = 0;
+        constexpr int slices = 1000;
+        for (int i = 0; i < slices; ++i) {
+            const double rest = phase * (i + 0.5) / slices;
+            place2 += std::pow(std::sin(rest) / k, 2) / slices, angle2 += std::pow(std::cos(rest), 2) / slices;
+        }
+        const auto [x, a, alone] = separator.CalcScattering(argon, 5, 0);
+        EXPECT_NEAR(std::hypot(c * x + s / k * a, s / k * alone) / angle_mrad / std::sqrt(place2), 1, 0.2);
+        EXPECT_NEAR(std::hypot(-k * s * x + c * a, c * alone) / angle_mrad / std::sqrt(angle2), 1, 0.2);
+    }
 }
 
 TEST_F(OpticsOfLine, GasFilledSeparator)

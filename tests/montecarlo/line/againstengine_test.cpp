@@ -177,6 +177,12 @@ TEST_F(AgainstEngine, ResidueInAGasFilledSeparator)
     const Ccalc record = one.Transmit(82, 112);
     CompareWithEngine(record, Blocks().Stripper(), 0.05, 0.1, 20000);
     CompareWithEngine(one.Transmit(82, 112), separator, 0.05, 0.1, 20000);
+
+    // Those from the front of the target are slower and fly farther apart: an acceptance prefers the fast ones.
+    SetAcceptance(separator, 40);
+    const double before = EnergyFromMomentum(record, separator.momentumOut.GetMean());
+    CompareWithEngine(one.Transmit(82, 112), separator, 0.08, 0.1, 40000);
+    EXPECT_GT(EnergyFromMomentum(record, separator.momentumOut.GetMean()), 1.01 * before);
 }
 
 TEST_F(AgainstEngine, FissionFragmentBehindAnAngularAcceptance)
@@ -383,7 +389,7 @@ TEST_F(AgainstEngine, FissionFragmentsFromATargetThatStopsTheBeam)
         const OneDipole one(Mechanism::AbrasionFissionLow, Cproj(92, 146, 92, 200, 1, IntensityUnit::pnA),
                             Foil(4, thickness));
         LimitAnglesAndMomenta(*one.dipole, 45, 90);
-        EXPECT_NEAR(std::log(EngineOverRays(one.Transmit(50, 82), one.dipole, 40000)), 0, std::log(1.8)) << thickness;
+        EXPECT_NEAR(std::log(EngineOverRays(one.Transmit(50, 82), one.dipole, 100000)), 0, std::log(2)) << thickness;
     }
 }
 

@@ -80,7 +80,7 @@ Plot MakeSpectrumPlot(const Spectrum& spectrum, const std::string& fileName, con
     std::ranges::copy(spectrum.counts, &grid.At(0, 0));
     grid.colours.decadeStep = DecadeStep;
     grid.colours.linearBase = 0;
-    grid.colours.linearStep = std::max(std::ranges::max(spectrum.counts) / CountGrid::SpectrumLevels, 1.0);
+    grid.colours.linearStep = std::max(std::floor(std::ranges::max(spectrum.counts) / CountGrid::SpectrumLevels), 1.0);
     return plot;
 }
 

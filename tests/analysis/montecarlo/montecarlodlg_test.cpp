@@ -184,6 +184,27 @@ TEST_F(MonteCarloDialog, AddsAListOfIsotopesToThePreviousPlot)
     EXPECT_EQ(Options().dIso_mode, 3);
 }
 
+TEST_F(MonteCarloDialog, WhatIsAddedToThePlotOfOneNucleusBringsAllNames)
+{
+    D& dialog = Open(41304);
+    Press(dialog, OnY + RayQuantity::Energy);
+    Press(dialog, D::RunPlot);
+    TGraph& graph = *dialog.GetPreviousPlot();
+    RunTo(graph, 1000);
+    const CountGrid& grid = GridOf(graph);
+    EXPECT_FALSE(grid.identification || std::ranges::count(graph.GetButtons(), int(TGraph::Identification)));
+
+    Paths().monteCarloIsotopeListFile = SourceFolder() + "examples/ca48_wedge.listiso";
+    Press(dialog, D::Listed);
+    Press(dialog, D::AddToPrevious);
+    Press(dialog, D::RunPlot);
+    ASSERT_EQ(dialog.GetPreviousPlot(), &graph);
+    RunTo(graph, 100000);
+    EXPECT_TRUE(grid.identification && std::ranges::count(graph.GetButtons(), int(TGraph::Identification)));
+    EXPECT_GT(grid.labels.size(), 2u);
+    EXPECT_NE(grid.labels[0].text.find("S"), std::string::npos) << "the first nucleus";
+}
+
 TEST_F(MonteCarloDialog, PlotsEnvelopesAndDeposition)
 {
     auto& detector = *static_cast<BLOCK_M*>(CreateBlock(BlockKind::Material));

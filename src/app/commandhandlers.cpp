@@ -158,9 +158,13 @@ void TMainWindow::LoadFirstFiles()
         user.Show(Box::Note, problem, paths.massExcessFile);
     // Also before a document, which holds no preferences: at the end the defaults would be saved in their place.
     documents.LoadDefaultOptions();
-    if (paths.startMode == StartMode::Document && documents.LoadDocument(paths.commandLineFile)) return;
-    if (paths.startMode != StartMode::Configuration || !documents.LoadConfiguration(paths.commandLineFile))
+    const bool loaded = paths.startMode == StartMode::Document ? documents.LoadDocument(paths.commandLineFile)
+                        : paths.startMode == StartMode::Configuration && documents.LoadConfiguration(paths.commandLineFile);
+    if (!documents.GetDocumentName().empty()) return;
+    if (!loaded) {
         documents.LoadDefaultConfiguration();
+        paths.commentText = "***";    // its title is not that of a new document
+    }
     ResetSecondaryProductRange();
     ResetMechanismMask();
     Experiment().isModified = false;

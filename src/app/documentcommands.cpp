@@ -98,6 +98,10 @@ bool DocumentCommands::CmFileSaveAs(const std::string& proposed)
 void DocumentCommands::BecomeUnnamed()
 {
     documentName.clear();
+    const PathTable defaults;    // or results would go over those of the former document
+    for (const auto file : {&PathTable::batchFile, &PathTable::targetWedgeFile, &PathTable::rfOptimisationFile,
+                            &PathTable::fitNetLog, &PathTable::fitMinLog})
+        Paths().*file = defaults.*file;
     Experiment().isModified = true;
     refreshCaption();
 }
@@ -168,6 +172,11 @@ static bool WantsConversion(User& user)
 
 bool DocumentCommands::ReadDocument(const std::string& name)
 {
+    // Saving would put a whole document into a file that others load as their spectrometer.
+    if (const auto file = OpenDocument(name); file && file->version.GetMajor() >= 4 && HoldsLineAlone(*file)) {
+        user.Show(Box::Note, "This file holds a spectrometer alone:\nbeam, target and options stay as they are.", name);
+        return LoadConfiguration(name);
+    }
     DocumentFile file;
     if (!ReadAnyFormat(user, name, FilePart::Document, file)) return false;
 
@@ -177,7 +186,6 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     experiment.isModified = false;
     RebuildIsomerList();
     experiment.savedSettingFragment = SettingFragment();
-    EnsureMainMechanismEnabled();
     if (Paths().commentText.size() < 2) Paths().commentText = "***";
     if (options.checkCfgFiles) CheckAttachedFile(ConfigDir(), experiment.configurationName, AttachedFile::Configuration);
     if (options.checkOptFiles) CheckAttachedFile(OptionsDir(), experiment.optionsName, AttachedFile::Options);
@@ -314,10 +322,13 @@ void DocumentCommands::CmOptionsLoad()
 {
     const std::string name = user.OpenName(OptionsFilter, StartAt(Experiment().optionsName, OptionsDir()));
     if (name.empty()) return;
+    PlotBlocks& detectors = Settings().plots;
+    const PlotBlocks ofDocument = detectors;    // the file may be made for another line
     if (!ReadOptionsFile(name, &user)) {
         user.Show(Box::Error, name, "Can't open file!");
         return;
     }
+    detectors = ofDocument;
     SetOptionsName(name);
     commands.Run(RefreshSetup);
 }

@@ -128,11 +128,7 @@ void TransmissionCommands::CmCalcAllNuclei()
                != Answer::Yes)
         return;
 
-    Celement top = Projectile();
-    if (mechanism == FusionResidue || mechanism == FusionFission || mechanism == TwoBody) {
-        FusionCompound().Set(Projectile(), Blocks().Target().material);
-        top = FusionCompound();
-    }
+    Celement top = GetHeaviestProduct();
     // Pick-up reactions make nuclei a little beyond the beam.
     if (mechanism == Fragmentation) top.Set(top.GetZ() + 1, top.GetN() + 2);
 

@@ -121,7 +121,7 @@ public:
     bool IsNameGiven() const { return nameGiven; }
     void SetName(const std::string& text, bool givenByUser = true);    // up to a line end; "" brings back "Dipole 2"
     bool IsEnabled() const { return enabled; }
-    void SetEnabled(bool on) { enabled = on; }
+    void SetEnabled(bool on);
 
     bool IsOptical() const { return category == BlockCategory::Passive || category == BlockCategory::Tuned; }
     bool IsTuned() const { return category == BlockCategory::Tuned; }

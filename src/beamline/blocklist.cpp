@@ -8,6 +8,7 @@
 #include "beamline/blocks/block_sol.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/blocks/block_wien.h"
+#include "beamline/plotblocks.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/text.h"
 
@@ -183,12 +184,29 @@ int BlockList::RenumberKind(BlockKind kind)
 
 BLOCK* CreateBlock(BlockKind kind, const std::string& name, BLOCK* insertAfter)
 {
+    if (!insertAfter || insertAfter == Blocks().Last()) return Blocks().Create(kind, name, nullptr);    // none moves
+    const PlotBlocksFollow follow;
     return Blocks().Create(kind, name, insertAfter);
 }
 
-void DeleteBlock(BLOCK* block) { Blocks().Delete(block); }
+void DeleteBlock(BLOCK* block)
+{
+    const PlotBlocksFollow follow;
+    Blocks().Delete(block);
+}
 
-void SwapBlocks(BLOCK* a, BLOCK* b) { Blocks().Swap(a, b); }
+void SwapBlocks(BLOCK* a, BLOCK* b)
+{
+    const PlotBlocksFollow follow;
+    Blocks().Swap(a, b);
+}
+
+void BLOCK::SetEnabled(bool on)
+{
+    if (on == enabled) return;
+    const PlotBlocksFollow follow;
+    enabled = on;
+}
 
 // ---- finding blocks
 

@@ -7,3 +7,10 @@ inline unsigned& SetupRevision()
     static unsigned revision = 0;
     return revision;
 }
+
+// Another one for each document that is opened.
+inline unsigned& DocumentNumber()
+{
+    static unsigned number = 0;
+    return number;
+}

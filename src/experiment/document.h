@@ -26,6 +26,8 @@ struct DocumentFile {
 std::optional<DocumentFile> OpenDocument(const std::string& path);    // nothing: it cannot be read, or is too large
 constexpr int LargestDocument_MB = 50;
 
+bool HoldsLineAlone(const DocumentFile& file);    // a configuration, whatever its name
+
 int ReadDocumentFile(User& user, const DocumentFile& file, FilePart part);
 int ReadOldFormatFile(User& user, const DocumentFile& file, FilePart part);    // of the versions 4 and 5
 

@@ -5,6 +5,7 @@
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
 #include "beamline/optics/lineoptics.h"
+#include "beamline/setuprevision.h"
 #include "evaporation/abrasionfission.h"
 #include "experiment/changes.h"
 #include "experiment/optionsfile.h"
@@ -101,37 +102,45 @@ void CreateDefaultSetup()
     CalculatedNuclei() = {};    // before the line that their results belong to
     Settings() = {};
     WindowOptions() = {};
+    UserCrossSections() = {};
+    Masses().SetMethod(0, 0, 2);    // evaluated masses, beyond them the formula with shell terms
+    Masses().ApplyMethod();
+    ResetExperiment();
+    CreateDefaultLine();
+
+    PathTable& paths = Paths();
+    Experiment().configurationName = paths.configurationFile;
+    Experiment().optionsName = paths.optionsFile;
+    Settings().secTarget.daughters = FragmentRect(1, 0, Projectile().GetZ(), Projectile().GetN());
+    FusionCompound().Set(Projectile(), Blocks().Target().material);
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    Optics() = LineOptics();
+    ConnectTransmission();
+}
+
+void ResetExperiment()
+{
+    ++DocumentNumber();
+    CalculatedNuclei() = {};
     Projectile() = {};
     SettingFragment() = CurrentNucleus() = Creglage(16, 26);
     BeamEmittance() = BEAM(1, 5, 1, 5, 0, 0.1);
     BeamEmittance().ResetCardWords();
     BeamAxisOffset() = BEAM();
     OptBeam() = BEAM(1, 5, 1, 5, 0, 1);
-    UserCrossSections() = {};
-    Masses().SetMethod(0, 0, 2);    // evaluated masses, beyond them the formula with shell terms
-    Masses().ApplyMethod();
-
     ResetLine();
-    CreateDefaultLine();
     MonteCarloGates().fill(o_gate());
-
-    PathTable& paths = Paths();
     Experiment() = {};
     Experiment().highest = Projectile();
     Experiment().lowest = Celement(1, 0);
-    Experiment().configurationName = paths.configurationFile;
-    Experiment().optionsName = paths.optionsFile;
+    PathTable& paths = Paths();
     paths.commentText = "***";
-    Settings().secTarget.daughters = FragmentRect(1, 0, Projectile().GetZ(), Projectile().GetN());
-
-    FusionCompound().Set(Projectile(), Blocks().Target().material);
+    paths.monteCarloIsotopeListFile.clear();
+    paths.monteCarloInputRaysFile.clear();
     AbrasionFissionRegions() = {};
     AbrasionFissionRegions().SetDefaults();
     SecondaryReactionMemory().Clear();
-    AssignChargeSections();
-    ResultColumns().Rebuild();
-    Optics() = LineOptics();
-    ConnectTransmission();
 }
 
 void ResetLine()

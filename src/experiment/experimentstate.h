@@ -29,6 +29,8 @@ struct ExperimentState {
 ExperimentState& Experiment();
 
 void CreateDefaultSetup();
+// Beam, target, fragment, gates and results as a new experiment has them, and no spectrometer. The settings stay.
+void ResetExperiment();
 // Saves the current options and empties everything. Returns "" or why the options could not be saved.
 std::string FreeGlobalSetup();
 

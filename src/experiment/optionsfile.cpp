@@ -83,28 +83,54 @@ std::string FindCurrentFile()
     return named.starts_with(inside) && LoadOptions(named) ? named : AbsolutePath(Paths().optionsFile, folder);
 }
 
+// False when the file is none of options.
+bool ReadInto(StoredOptions& stored, const std::string& name, std::string& problems)
+{
+    const std::optional<ProfileFile> file = LoadOptions(AbsolutePath(name, Paths().optionsDir));
+    if (!file) return false;
+    problems = ReadKeys(*file, OptionsFileSections(), stored);
+    if (!ReadCompoundFromProfile(*file, "MSP144", stored.mspDetectorMaterial)) {
+        stored.mspDetectorMaterial = WindowSettings().mspDetectorMaterial;
+    }
+    RepairModelCodes(stored.options);
+    stored.options.plotAllIsotopes = 1;
+    return true;
+}
+
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 }  // namespace
 
 bool ReadOptionsFile(const std::string& name, User* user)
 {
-    const std::string path = AbsolutePath(name, Paths().optionsDir);
-    const std::optional<ProfileFile> file = LoadOptions(path);
-    if (!file) return false;
-
     StoredOptions stored = CollectStoredOptions();
-    const std::string problems = ReadKeys(*file, OptionsFileSections(), stored);
-    if (!ReadCompoundFromProfile(*file, "MSP144", stored.mspDetectorMaterial)) {
-        stored.mspDetectorMaterial = WindowSettings().mspDetectorMaterial;
-    }
-    RepairModelCodes(stored.options);
-    stored.options.plotAllIsotopes = 1;
+    std::string problems;
+    if (!ReadInto(stored, name, problems)) return false;
     ApplyStoredOptions(stored);
     FollowDistributionPoints();
     EnsureMainMechanismEnabled();
     if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);
     return true;
+}
+
+void ReturnToUserOptions()
+{
+    WriteOptionsFile();    // what was made a default a moment ago
+    StoredOptions present = CollectStoredOptions(), stored;
+    stored.paths = present.paths;
+    std::string problems;    // told when the program started
+    ReadInto(stored, Paths().optionsFile, problems);
+
+    static_cast<WindowSettings&>(stored) = present;
+    stored.options.WorkInROOT = present.options.WorkInROOT;
+    const auto keep = [&](const OptionKey& key) {
+        if (!key.documentKey) std::visit([&](auto of) { of(stored) = of(present); }, key.field);
+    };
+    for (const OptionSection& section : AppIniSections()) std::ranges::for_each(section.keys, keep);
+    for (const OptionSection& section : OptionsFileSections())
+        for (const char* ofWindows : {"Display", "Scheme", "Internet"})
+            if (SameText(section.name, ofWindows)) std::ranges::for_each(section.keys, keep);
+    ApplyStoredOptions(stored);
 }
 
 std::string WriteOptionsFile(const std::string& name, Sections which)

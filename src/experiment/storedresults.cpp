@@ -178,12 +178,9 @@ void WriteUserCrossSections(DocumentWriter& writer)
 
 std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
 {
-    CSfile list;
+    CSfile list = UserCrossSections();    // empty, with the switches of the user
     const DocumentSection* section = FindSection(sections, "cross_sections");
-    if (section == nullptr) {
-        UserCrossSections() = {};
-        return "";
-    }
+    if (section == nullptr) return "";
     std::string problems;
     const std::pair<const char*, int*> switches[] = {{"AppendOverwrite", &list.AppendOverwrite},
                                                      {"AttachedInside", &list.AttachedInside},

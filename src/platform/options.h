@@ -283,8 +283,8 @@ struct OptionRecord : FusionOptions, BreakupOptions {
     DateDMY NextCheckingDate;
 };
 
-// Labels of blocks ("M7") that plots take their quantities from; "??" for none.
-struct PlotSettings {
+// Labels of blocks ("M7") that plots take their quantities from; "??" for none. They belong to the line.
+struct PlotBlocks {
     std::string dE = "M7", dE2 = "M13";
     std::string tofStart = "T1", tofStop = "M7";
     std::string brhoPlot = "D1", wedgePlot = "S4";
@@ -292,6 +292,9 @@ struct PlotSettings {
     std::string roTilting = "??", roStopper = "??", roWedge = "??";    // range optimiser: degrader, stopper, wedge
     std::string yieldGate = "A10";     // "A" and a position in the list of enabled blocks after the stripper
     int useYieldGate = 0;
+};
+
+struct PlotSettings : PlotBlocks {
     int acquisitionStart = 0;          // 0 detector, 1 RF
     int rfDivider = 1;                 // fraction of the RF trigger
     int ident = 0;                     // 0: cursor readout box
@@ -367,6 +370,7 @@ struct FragmentRect {
     int z0 = 1, z1 = 100, n0 = 0, n1 = 200;
 
     FragmentRect() = default;
+    bool operator==(const FragmentRect&) const = default;
     FragmentRect(int firstZ, int firstN, int secondZ, int secondN);
     int GetZMin() const { return z0 < z1 ? z0 : z1; }
     int GetZMax() const { return z0 < z1 ? z1 : z0; }

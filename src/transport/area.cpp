@@ -1,8 +1,10 @@
 #include "transport/area.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/isotopemap.h"
+#include "nucdata/targetmaterial.h"
 #include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/user.h"
@@ -62,6 +64,14 @@ std::vector<int> ListReactionsOf(const Celement& nucleus)
     std::erase(reactions, own);
     reactions.insert(reactions.begin(), own);
     return reactions;
+}
+
+Celement GetHeaviestProduct()
+{
+    using namespace Mechanism;
+    const int mechanism = Options().mechanism;
+    const bool joinsTarget = mechanism == FusionResidue || mechanism == FusionFission || mechanism == TwoBody;
+    return joinsTarget ? Celement(C_fusion_compound(Projectile(), TargetMaterial())) : Celement(Projectile());
 }
 
 bool CalcPreparedNucleus(RunMonitor& monitor)

@@ -23,6 +23,8 @@ struct AreaHooks {
 
 enum class AreaEnding { Finished, Stopped, Refused };    // refused: the secondary reactions were not calculated
 
+Celement GetHeaviestProduct();    // of the present mechanism, but for pick-up: the beam, or what it becomes with the target
+
 // From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says.
 AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks = {});
 

@@ -13,6 +13,7 @@
 #include "nucdata/proj.h"
 #include "numerics/distribution/distribution2.h"
 #include "platform/files.h"
+#include "platform/mechanismset.h"
 #include "platform/text.h"
 #include "savedtext.h"
 #include "scripteduser.h"
@@ -249,6 +250,30 @@ TEST_F(Documents, NothingOfAnExperimentIsLost)
     ASSERT_EQ(Load(typo), 0);
     EXPECT_NE(user.heard.back().find("[calculations] Nuclei: 8O is not a number"), std::string::npos);
     EXPECT_EQ(CalculatedNuclei().GetLastIndex(), 7);
+}
+
+TEST_F(Documents, WhatAFileLacksIsNeverThatOfTheOneBefore)
+{
+    const std::string poor = "[general]\nTitle=x\n[M1_Block]\nName=detector\n";
+    ASSERT_EQ(Load(poor), 0);
+    const std::string first = Text();
+    MakeEventfulExperiment();
+    EnableMechanism(Mechanism::AbrasionFissionLow);
+    ASSERT_EQ(Load(poor), 0);
+    EXPECT_EQ(Text(), first);
+    EXPECT_EQ(ListEnabledMechanisms(), std::vector<int>{Mechanism::Fragmentation});
+    EXPECT_EQ(Options().NPsimple, 64) << "no document holds it, and all rates depend on it";
+
+    // The user's own defaults count, as at the start of the program; what was changed since does not.
+    Paths().optionsFile = "my.kopt";
+    WriteWholeFile(folder + "/options/my.kopt", "[Momentum]\nSigma0=85\n[Distribution]\nNPsimple=128\n[Display]\ndisplay1=2\n");
+    Options().Sigma0 = 95;
+    Options().display1 = 3;
+    ASSERT_EQ(Load(poor), 0);
+    EXPECT_EQ(Options().Sigma0, 85);
+    EXPECT_EQ(Options().NP, 128);
+    EXPECT_EQ(Blocks().Target().momentumIn.GetLastIndex(), 128);
+    EXPECT_EQ(Options().display1, 3) << "the chart goes on showing what was chosen";
 }
 
 TEST_F(Documents, AGateMayOutliveItsBlock)

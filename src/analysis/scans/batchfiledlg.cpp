@@ -2,15 +2,19 @@
 
 #include "analysis/scans/opttargetdlg.h"
 #include "analysis/scans/resultfile.h"
+#include "beamline/setuprevision.h"
 #include "nucdata/reglage.h"
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "windows/followsetup.h"
 
-TBatchFileDlg::TBatchFileDlg(Host host, BatchSettings& settings)
-    : Dialog(host, "Rate & transmission calculation :  batch mode"),
-      corners{{settings.Z1, settings.N1}, {settings.Z2, settings.N2}}
+TBatchFileDlg::TBatchFileDlg(Host host, std::function<BatchSettings&()> get, std::function<void()> name)
+    : Dialog(host, "Rate & transmission calculation :  batch mode"), getSettings(std::move(get)), nameFile(std::move(name)),
+      document(DocumentNumber())
 {
+    BatchSettings& settings = getSettings();
+    Store([this] { getSettings(); });    // of the present set-up, before the cells go there
     Arrange({{Group("Rectangle of nuclei",
                     {{"First corner", Button(FirstCorner, ""), "Zmin", Label(ZMin), "Nmin", Label(NMin)},
                      {"Second corner", Button(SecondCorner, ""), "Zmax", Label(ZMax), "Nmax", Label(NMax)}})},
@@ -25,17 +29,39 @@ TBatchFileDlg::TBatchFileDlg(Host host, BatchSettings& settings)
              {Group("Output file", {{Beside({Button(Browse, "Browse", "open"), Label(FileName)})}})}});
     SetText(Ok, "Calculate");
     Enable(WedgeAngle, false);
-    ShowRectangle();
+    nameFile();
+    TakeCorners();
 
     for (int i : {0, 1}) On(FirstCorner + i, [=, this] { PickCorner(corners[i]); });
     On(TargetOptions, [this] { TOptTargetDlg(Here()).exec(); });
     On(Browse, [this] {
-        if (BrowseResultFile(user, "Result file (*.txt)|*.txt|", Paths().batchFile)) ShowRectangle();
+        if (BrowseResultFile(user, "Result file (*.txt)|*.txt|", Paths().batchFile)) fileChosen = true;
+        ShowRectangle();
     });
     Store([this, &settings] {
         settings.Z1 = corners[0].GetZ(), settings.N1 = corners[0].GetN();
         settings.Z2 = corners[1].GetZ(), settings.N2 = corners[1].GetN();
+        if (!fileChosen) nameFile();
     });
+    FollowSetup(this, [this] {
+        if (std::exchange(document, DocumentNumber()) != DocumentNumber()) {
+            fileChosen = false;
+            nameFile();
+        }
+        TakeCorners();
+    });
+}
+
+// Only new ones: the user's own stay as long as they are those of the reaction.
+void TBatchFileDlg::TakeCorners()
+{
+    const BatchSettings& settings = getSettings();
+    const FragmentRect now(settings.Z1, settings.N1, settings.Z2, settings.N2);
+    if (std::exchange(proposed, now) != now) {
+        corners[0].Set(now.z0, now.n0);
+        corners[1].Set(now.z1, now.n1);
+    }
+    ShowRectangle();
 }
 
 void TBatchFileDlg::ShowRectangle()

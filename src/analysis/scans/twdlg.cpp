@@ -3,6 +3,7 @@
 #include "analysis/scans/resultfile.h"
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocks/block_wedge.h"
+#include "beamline/lastchoice.h"
 #include "experiment/changes.h"
 #include "nucdata/proj.h"
 #include "platform/files.h"
@@ -13,6 +14,19 @@
 #include "windows/blockdialogs.h"
 
 static constexpr int RowCells[] = {T_TW_Dlg::FirstRow, T_TW_Dlg::SecondRow};
+
+// What a range of thicknesses was proposed for.
+struct RangesKey {
+    ReactionKey reaction;
+    int Z, N;
+    std::string wedges[2];
+    bool operator==(const RangesKey&) const = default;
+};
+
+static std::string NameWithMaterial(const BLOCK_Wedge* wedge)
+{
+    return wedge ? wedge->GetName() + ' ' + wedge->material.BuildFormula() : "";
+}
 
 static std::string DescribeWedge(const BLOCK_Wedge* wedge)
 {
@@ -64,10 +78,6 @@ T_TW_Dlg::T_TW_Dlg(Host host, const Creglage& fragment, bool chargeSearch)
                    Blocks().Target().material.GetTitle(-1).c_str(), Trim(fragment.GetName()).c_str()));
     SetText(FileName, ExtractFileName(Paths().targetWedgeFile, true));
     FillLists(chargeSearch);
-    const bool wedgesSet =
-        settings.widthMin >= 0 && settings.widthMax > 0 && settings.secondMin >= 0 && settings.secondMax > 0;
-    if (!(settings.firstMin > 0 && settings.firstMax > 0 && (wedgesSet || !FindWedge(0))))
-        ProposeThicknesses(settings, fragment);
     ShowMode();
 
     for (int row : {0, 1})
@@ -133,6 +143,10 @@ void T_TW_Dlg::ShowMode()
     SetText(RowLabel, twoWedges ? "Wedge1" : "Target");
     SetText(RowLabel + 1, twoWedges ? "Wedge2" : "Wedge");
     for (int i : {0, 1}) SetText(WedgeProperties + i, DescribeWedge(FindWedge(Chosen(FirstWedge + i))));
+    static std::optional<RangesKey> madeFor;
+    const RangesKey now{GetReactionKey(), fragment.GetZ(), fragment.GetN(),
+                        {NameWithMaterial(FindWedge(settings.firstWedge)), NameWithMaterial(FindWedge(settings.secondWedge))}};
+    if (std::exchange(madeFor, now) != now) ProposeThicknesses(settings, fragment);
     ShowRanges();
 }
 

@@ -6,7 +6,7 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "plots/dialogs/channelcalibrationdlg.h"
-#include "transport/yieldgate.h"
+#include "beamline/plotblocks.h"
 
 #include <QtWidgets>
 

@@ -7,6 +7,7 @@
 #include "plots/window/runcontrol.h"
 #include "ui/attention.h"
 #include "ui/windowtools.h"
+#include "windows/followsetup.h"
 
 #include <QtWidgets>
 
@@ -51,6 +52,13 @@ TGraph::TGraph(Host host, Plot shown, std::unique_ptr<EventSource> events)
     BindDialogCommands();
     BindOutputCommands();
     CreateToolBox();
+}
+
+void TGraph::On(int id, std::function<void()> run, std::function<bool()> allowed)
+{
+    tools.On(id, std::move(run), std::move(allowed));
+    if (!followsSetup) FollowSetup(this, [this] { tools.Refresh(); });
+    followsSetup = true;
 }
 
 TGraph* ShowPlot(Host host, Plot plot, std::unique_ptr<EventSource> source)

@@ -26,8 +26,8 @@ public:
 
     TGraph(Host host, Plot plot, std::unique_ptr<EventSource> source = {});
 
-    // Binds a button that acts on the experiment.
-    void On(int id, std::function<void()> run) { tools.On(id, std::move(run)); }
+    // Binds a button that acts on the experiment. Its rule is asked again whenever the set-up has changed.
+    void On(int id, std::function<void()> run, std::function<bool()> allowed = [] { return true; });
     Commands& Tools() { return tools; }    // of this window
     std::vector<int> GetButtons() const;   // of the tool box, from the top
     Plot& GetPlot() { return plot; }
@@ -82,6 +82,7 @@ private:
     QToolBar* toolBox = nullptr;
     RunControl* runControl = nullptr;
     RunState runState = RunState::NotStarted;
+    bool followsSetup = false;
 };
 
 // What the user chose last in any plot window; the next one begins with it.

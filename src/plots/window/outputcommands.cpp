@@ -101,5 +101,5 @@ void TGraph::CmOpenPane(int index)
     if (!tools.IsAllowed(PutOptimum)) return;
     // The optimum is known to this window only.
     const QPointer<TGraph> origin(this);
-    graph->Tools().On(PutOptimum, [origin] { origin->tools.Run(PutOptimum); }, [origin] { return !origin.isNull(); });
+    graph->On(PutOptimum, [origin] { origin->tools.Run(PutOptimum); }, [origin] { return origin && origin->tools.IsAllowed(PutOptimum); });
 }

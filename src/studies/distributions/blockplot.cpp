@@ -18,7 +18,7 @@
 #include "transport/registry.h"
 #include "transport/settingfilter.h"
 #include "transport/temporarily.h"
-#include "transport/yieldgate.h"
+#include "beamline/plotblocks.h"
 
 #include <algorithm>
 

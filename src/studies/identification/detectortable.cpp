@@ -4,7 +4,7 @@
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/text.h"
-#include "transport/yieldgate.h"
+#include "beamline/plotblocks.h"
 
 using enum IdentQuantity;
 

@@ -7,7 +7,7 @@
 #include "studies/panes/identificationpeaks.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
-#include "transport/yieldgate.h"
+#include "beamline/plotblocks.h"
 
 using Panes = TestExperiment;
 

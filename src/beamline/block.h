@@ -97,10 +97,11 @@ enum class BlockUser { Transport, MonteCarlo, Plots, Scheme, Count };
 
 // Where a block stands and what hangs on it. A copy of the block has none of it, and an assignment leaves it alone.
 struct BlockPlace {
-    BlockPlace() = default;
-    BlockPlace(const BlockPlace&) {}
+    BlockPlace() { static unsigned made = 0; identity = ++made; }
+    BlockPlace(const BlockPlace&) : BlockPlace() {}
     BlockPlace& operator=(const BlockPlace&) { return *this; }
 
+    unsigned identity;
     int number = 0;
     BLOCK* previous = nullptr;
     BLOCK* next = nullptr;
@@ -117,6 +118,7 @@ public:
     int GetKindNumber() const { return number; }           // 1 for the first of its kind
     int GetKindNumber(const BLOCK* from) const;            // counted from that block on; null: the number itself
     std::string GetShortLabel() const;                     // "D2"
+    unsigned GetIdentity() const { return identity; }      // no other block of the program ever has it
     const std::string& GetName() const { return name; }    // given by the user, or "Dipole 2"
     bool IsNameGiven() const { return nameGiven; }
     void SetName(const std::string& text, bool givenByUser = true);    // up to a line end; "" brings back "Dipole 2"
@@ -295,6 +297,7 @@ BLOCK* FindBlockOfKind(BlockKind kind, int n);    // n from 1, enabled or not
 BLOCK* FindEnabledBlockOfKind(BlockKind kind, int n);
 BLOCK* FindBlockOfKindFrom(const BLOCK* block, BlockKind kind, bool stopAtCup = false);    // the block itself or a later one
 BLOCK* FindBlockByLabel(const std::string& label);    // "D2"; null when there is none
+BLOCK* FindBlock(unsigned identity);    // null when it is no longer in the line
 int CountBlocks();
 int CountEnabledBlocks();
 BLOCK* EarlierOfTwoBlocks(const BLOCK* a, const BLOCK* b);

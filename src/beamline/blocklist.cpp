@@ -263,6 +263,13 @@ BLOCK* FindBlockByLabel(const std::string& label)
     return nullptr;
 }
 
+BLOCK* FindBlock(unsigned identity)
+{
+    BLOCK* b = Blocks().First();
+    while (b && b->GetIdentity() != identity) b = b->GetNext();
+    return b;
+}
+
 int CountBlocks()
 {
     int count = 0;

@@ -19,6 +19,7 @@
 #include "platform/paths.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
+#include "reactions/modelcrosssections.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
@@ -141,6 +142,7 @@ void ResetExperiment()
     AbrasionFissionRegions() = {};
     AbrasionFissionRegions().SetDefaults();
     SecondaryReactionMemory().Clear();
+    AblationRangeSettings().lastZ = AblationRangeSettings().minimumZ = 1;    // all nuclei
 }
 
 void ResetLine()

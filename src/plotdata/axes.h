@@ -34,7 +34,7 @@ struct AxisCalibration {
     enum class Of { Time, Energy, X, Y, TotalEnergy };    // the last one belongs to the experiment, not to a block
     Calibration calibration;
     Of quantity = Of::Energy;
-    std::string blockLabel = {};    // "M7"
+    unsigned block = 0;    // its identity; that of the target for the total energy
 };
 
 class PlotAxis {

@@ -11,26 +11,27 @@ bool CountingSource::Run(int rays, CountGrid& grid)
     const auto start = std::chrono::steady_clock::now();
     Event event = Event::Refused;
     for (int i = 0; i < rays && (event = TryEvent(grid)) != Event::NoMore; ++i) {
-        ++tried;
-        accepted += event == Event::Accepted;
+        ++counts.tried;
+        counts.accepted += event == Event::Accepted;
     }
-    running_s += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    counts.running_s += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     return event != Event::NoMore;
 }
 
 void CountingSource::Restart()
 {
-    tried = accepted = 0;
-    running_s = 0;
+    counts = {};
 }
 
 RateLine CountingSource::GetEfficiencyLine() const
 {
-    return {Format("Eff:%8.3g%%", 100.0 * double(accepted) / double(std::max<int64_t>(tried, 1))), PlotColour::White};
+    const Counts all = GetCounts();
+    return {Format("Eff:%8.3g%%", 100.0 * double(all.accepted) / double(std::max<int64_t>(all.tried, 1))), PlotColour::White};
 }
 
 std::vector<RateLine> CountingSource::GetRates() const
 {
+    const auto [tried, accepted, running_s] = GetCounts();
     const double speed = running_s > 0 ? double(accepted) / running_s : 0;
     return {{"SUM", PlotColour::Red},
             {Format("%.3e", double(accepted))},

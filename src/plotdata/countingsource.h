@@ -13,8 +13,13 @@ public:
     std::vector<RateLine> GetRates() const override;    // sum, speed and GetEfficiencyLine
 
     virtual bool IsOutdated() const { return false; }    // what it draws from is gone: it has no more events
-    int64_t GetTried() const { return tried; }
-    int64_t GetAccepted() const { return accepted; }
+    struct Counts {
+        int64_t tried = 0, accepted = 0;
+        double running_s = 0;
+    };
+    virtual Counts GetCounts() const { return counts; }
+    int64_t GetTried() const { return counts.tried; }
+    int64_t GetAccepted() const { return counts.accepted; }
 
 protected:
     enum class Event { Accepted, Refused, NoMore };
@@ -23,8 +28,7 @@ protected:
     virtual const char* GetSpeedFormat() const { return "%.0f pps"; }
 
 private:
-    int64_t tried = 0, accepted = 0;
-    double running_s = 0;
+    Counts counts;
 };
 
 // A source whose events are points:

@@ -48,6 +48,19 @@ CellMap& TMyPlot::SetCellValues(std::vector<MapCell> cells, Scale colours)
     return content.emplace<CellMap>(std::move(cells), colours);
 }
 
+bool TMyPlot::IsEmpty() const
+{
+    if (const auto* set = std::get_if<CurveSet>(&content))
+        return std::ranges::none_of(set->curves, [](const Curve& curve) {
+            for (int i = 0; i < curve.GetCount(); ++i)
+                if (curve.HasPoint(i)) return true;
+            return false;
+        });
+    if (const auto* map = std::get_if<CellMap>(&content)) return map->cells.empty();
+    const PeakMap* const map = FindPeaks();
+    return map && map->peaks.empty();
+}
+
 void TMyPlot::ScaleYMax(double factor)
 {
     const ValueRange home = axes.y.GetHome();

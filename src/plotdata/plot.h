@@ -77,6 +77,7 @@ public:
     void ToggleColour();
     void ComputeContourStats();       // of a closed gate; the window does it when it opens
 
+    bool IsEmpty() const;    // no point, cell or peak; a grid still waits for its counts
     // Null where the content has none.
     const PeakMap* FindPeaks() const;
     PeakMap* FindPeaks();

@@ -102,6 +102,9 @@ TEST_F(PlotMenu, SelectionPlotsLetTheUserCorrectTheirBlock)
     EXPECT_EQ(Run(18883).at(0).title, "Dipole 2 => BrhoPlot");
 
     Settings().plots.wedgePlot = "S9";
+    EXPECT_EQ(Run(18884).at(0).title, "Dipole 4 => WedgePlot") << "nobody chose a block that the line lacks";
+    Settings().plots.wedgePlot = "D2";
+    FindBlockByLabel("D2")->SetEnabled(false);
     user.answers = {Answer::No, Answer::Yes};
     EXPECT_TRUE(Run(18884).empty());
     EXPECT_EQ(user.heard.back(), "Do You want to correct it? | Wrong default Wedge-plot name!");

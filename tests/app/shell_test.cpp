@@ -206,11 +206,33 @@ TEST_F(Shell, LoadedOptionsAreThoseThatCalculate)
     ASSERT_EQ(WriteOptionsFile(file, Sections::All), "");
     Options().mechanism = Mechanism::Fragmentation;
     Options().chargeStatesOn = 0;
+    Settings().plots.dE = "M2";
 
     user.names = {file};
     Choose(LoadOptions);
     EXPECT_EQ(Options().MechanismMask, 1 << Mechanism::FusionResidue);
     EXPECT_TRUE(frame.chargeStateBox->isChecked());
+    EXPECT_EQ(Settings().plots.dE, "M2") << "the detectors are those of the line";
+}
+
+TEST_F(Shell, ASpectrometerUnderTheNameOfADocumentStaysOne)
+{
+    const std::string shared = home + "files/shared.kpp";
+    ASSERT_EQ(WriteDocumentFile(shared, FilePart::Configuration), "");
+    Projectile().energy_MeVu = 99;
+    user.names = {shared};
+    Choose(Open);
+    EXPECT_EQ(user.heard.size(), 1u);
+    EXPECT_EQ(Projectile().energy_MeVu, 99);
+    EXPECT_EQ(window->GetDocuments().GetDocumentName(), "") << "or Save would write the whole experiment there";
+}
+
+TEST_F(Shell, ANewDocumentHasNoTitle)
+{
+    fs::create_directories(home + "config/ZARL");
+    fs::copy(ProgramFolder() + "config/ZARL", home + "config/ZARL", fs::copy_options::overwrite_existing);
+    window->LoadFirstFiles();
+    EXPECT_EQ(Paths().commentText, "***");
 }
 
 TEST_F(Shell, TheGaugeShowsTheWholeRunAndNeverFallsBack)

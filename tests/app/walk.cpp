@@ -140,6 +140,15 @@ void ProgramWalk::Reopen()
     Settle();
 }
 
+void ProgramWalk::Open(const std::string& example)
+{
+    finger->Wait(Long_ms);
+    const std::string copy = GetFolder() + fs::path(example).filename().string();
+    fs::copy(example, copy, fs::copy_options::overwrite_existing);
+    program->window->GetDocuments().LoadDocument(copy);
+    Settle();
+}
+
 std::vector<ProgramWalk::Step> ProgramWalk::ListMenu(int menu)
 {
     std::vector<Step> steps;

@@ -39,6 +39,7 @@ public:
     };
     void Take(const Step& step, Manner manner);
     void Reopen();    // the document, with the results around its setting fragment
+    void Open(const std::string& example);    // as "File > Open" does; nothing else is forgotten
 
     // Called for all that opens, before anything is pressed.
     std::function<void(QWidget&)> onWindow = [](QWidget&) {};

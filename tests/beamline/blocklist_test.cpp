@@ -1,6 +1,8 @@
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
+#include "beamline/lastchoice.h"
+#include "beamline/plotblocks.h"
 #include "line.h"
 
 #include <gmock/gmock.h>
@@ -70,6 +72,52 @@ TEST_F(Line, NamesFollowTheNumbers)
     EXPECT_EQ(third->GetKindNumber(), 2);
     third->SetName("");
     EXPECT_EQ(third->GetName(), "Dipole 2");
+}
+
+TEST_F(Line, PlotOptionsStayOnTheirBlocks)
+{
+    BLOCK* const magnet = CreateBlock(BlockKind::Dipole);
+    BLOCK *const foil = CreateBlock(BlockKind::Material), *const detector = CreateBlock(BlockKind::Material);
+    PlotBlocks& plots = Settings().plots;
+    plots.dE = "M2";
+    plots.brhoPlot = "D1";
+    plots.yieldGate = "A2";
+    plots.useYieldGate = 1;
+    const auto expect = [&](const char* dE, const char* gate) {
+        EXPECT_EQ(plots.dE, dE);
+        EXPECT_EQ(GetYieldGateBlock(magnet), detector);
+        EXPECT_EQ(plots.yieldGate, gate);
+    };
+    BLOCK* const upstream = CreateBlock(BlockKind::Material, "", magnet);
+    expect("M3", "A3");
+    SwapBlocks(foil, detector);
+    expect("M2", "A2");
+    upstream->SetEnabled(false);
+    expect("M2", "A1");
+    DeleteBlock(upstream);
+    expect("M1", "A1");
+    EXPECT_EQ(plots.brhoPlot, "D1");
+    DeleteBlock(detector);
+    EXPECT_EQ(plots.dE, "??");
+    EXPECT_EQ(GetYieldGateBlock(magnet), nullptr);
+}
+
+TEST_F(Line, WhatAToolRemembersBelongsToTheDocumentAndTheReaction)
+{
+    struct Range { int first = 7; };
+    LastChoice<Range> ofDocument;
+    LastChoice<Range, GetReactionKey> ofReaction;
+    const auto change = [&] { ofDocument->first = ofReaction->first = 1; };
+    change();
+    SettingFragment().SetBareZN(16, 28);
+    EXPECT_EQ(ofReaction->first, 1);
+    Blocks().Target().material = Compound(6, 100);
+    EXPECT_EQ(ofReaction->first, 7);
+    EXPECT_EQ(ofDocument->first, 1);
+    change();
+    ++DocumentNumber();
+    EXPECT_EQ(ofReaction->first, 7);
+    EXPECT_EQ(ofDocument->first, 7);
 }
 
 TEST_F(Line, WalksPassOverDisabledBlocksAndStopAtCups)

@@ -462,6 +462,21 @@ TEST_F(Documents, AppendedBlocksComeBehindTheChosenOne)
     EXPECT_LT(ReadAppendedBlocks(user, {"", {}, "[general]\nTitle=x\n"}, after), 0);
 }
 
+TEST_F(Documents, AppendedBlocksAimWithinTheirGroup)
+{
+    auto& wedge = static_cast<BLOCK_Wedge&>(*FindBlockOfKind(BlockKind::Wedge, 1));
+    BLOCK* const aim = FindBlockOfKind(BlockKind::Dipole, 4);
+    ASSERT_TRUE(wedge.SetTargetBlock(aim));
+    const DocumentFile file{"", {}, MakeDocumentText(FilePart::Configuration)};
+    BLOCK* const after = FindBlockOfKind(BlockKind::Dipole, 1);
+    const int blocks = CountBlocks() - 2;
+    ASSERT_EQ(ReadAppendedBlocks(user, file, after), blocks);
+    EXPECT_EQ(wedge.FindTargetBlock(), aim) << "now Dipole 8";
+    const auto& appended = static_cast<const BLOCK_Wedge&>(*FindBlockOfKind(BlockKind::Wedge, 1));
+    ASSERT_NE(&appended, &wedge);
+    EXPECT_EQ(appended.FindTargetBlock(), FindBlockOfKind(BlockKind::Dipole, 5));
+}
+
 TEST_F(Documents, FissionSettingsOfAnotherDocument)
 {
     MakeEventfulExperiment();

@@ -10,6 +10,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "plots/choice/fusionplotdlg.h"
+#include "plots/choice/lastplotchoices.h"
 #include "plots/choice/plotcs2dbdlg.h"
 #include "plots/choice/systematicsdlg.h"
 #include "plots/showplot.h"
@@ -32,12 +33,7 @@ void Show(Host host, std::optional<Plot> plot)
     if (plot) ShowPlot(host, std::move(*plot));
 }
 
-// What the dialogs of fission begin with: their last choices.
-FissionPlotChoice& LastFissionChoice(FissionPlotMode mode)
-{
-    static FissionPlotChoice choices[2];
-    return choices[int(mode)];
-}
+FissionPlotChoice& LastFissionChoice(FissionPlotMode mode) { return LastPlotChoices().fission[int(mode)]; }
 
 void PlotSystematicDistributions(Host host, Systematics kind)
 {
@@ -142,7 +138,7 @@ void BindFacilityRates(Host host)
         host.commands.On(one.id, [=] { Show(host, MakeFacilityRatesPlot(one.facility, one.map, host.user)); });
     host.commands.On(26229, [host, time = std::make_shared<BeamTime>()] {
         if (!TVEDOisoDlg(host, *time).exec()) return;
-        TPlotCS2Dlg::Dimension = 1;
+        LastPlotChoices().dimension = 1;
         Show(host, MakeReachableIsotopesPlot(*time, host.user));
     });
 }

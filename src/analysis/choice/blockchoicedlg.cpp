@@ -15,27 +15,34 @@ struct BlockLines {
         for (BLOCK* b = first; b; b = b->GetNextEnabled())
             if (b->IsEnabled() && (b->*isWanted)()) blocks.push_back(b), names.push_back(b->GetName());
     }
+    int Find(unsigned identity) const    // the first line for a block that is not there
+    {
+        const auto found = std::ranges::find_if(blocks, [=](const BLOCK* b) { return b && b->GetIdentity() == identity; });
+        return found == blocks.end() ? 0 : int(found - blocks.begin());
+    }
 };
 
 }  // namespace
 
-MaterialChoiceDlg::MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block)
+MaterialChoiceDlg::MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block, unsigned* last)
     : Dialog(host, title)
 {
     BlockLines lines;
     lines.Add(first, &BLOCK::IsMaterialBlock);
     Arrange({{"Choose material"}, {ComboBox(Material, lines.names)}});
     Control(Material)->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    Store(
-        [this, lines, &block] { block = Chosen(Material) >= 0 ? lines.blocks[Chosen(Material)] : &Blocks().Target(); });
+    if (last) Choose(Material, lines.Find(*last));
+    Store([=, this, &block] {
+        block = Chosen(Material) >= 0 ? lines.blocks[Chosen(Material)] : &Blocks().Target();
+        if (last) *last = block->GetIdentity();
+    });
 }
 
+static unsigned lastPassedMaterial = 0;
+
 TInputNumberDlg::TInputNumberDlg(Host host, BLOCK*& block)
-    : MaterialChoiceDlg(host, "Materials", Blocks().Stripper().GetNextEnabled(), block)
+    : MaterialChoiceDlg(host, "Materials", Blocks().Stripper().GetNextEnabled(), block, &lastPassedMaterial)
 {
-    const int count = static_cast<QComboBox*>(Control(Material))->count();
-    Choose(Material, lastChoice = std::min(std::max(lastChoice, 0), count - 1));
-    Store([this] { lastChoice = Chosen(Material); });
 }
 
 TInputAfterMaterialDlg::TInputAfterMaterialDlg(Host host, BLOCK*& block)
@@ -52,9 +59,11 @@ TOptimalPlotDlg::TOptimalPlotDlg(Host host, BLOCK*& keep, bool& angleVaries)
              {Radio(ThicknessVaries, "Thickness - varying,  Inclination angle - const")},
              {Radio(AngleVaries, "Inclination angle - varying,  Thickness - const")}});
     Check(ThicknessVaries);
-    Choose(Keep, lastKeep = std::min(lastKeep, int(lines.names.size()) - 1));
+    static unsigned last = 0;
+    Choose(Keep, lines.Find(last));
     Store([this, lines, &keep, &angleVaries] {
-        keep = lines.blocks[lastKeep = Chosen(Keep)];
+        keep = lines.blocks[Chosen(Keep)];
+        last = keep ? keep->GetIdentity() : 0;
         angleVaries = IsChecked(AngleVaries);
     });
 }

@@ -12,12 +12,12 @@ public:
     enum { Material = 509 };
 
 protected:
-    MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block);
+    // With the identity of the one chosen last the list begins there.
+    MaterialChoiceDlg(Host host, const std::string& title, BLOCK* first, BLOCK*& block, unsigned* last = nullptr);
 };
 
 class TInputNumberDlg : public MaterialChoiceDlg {    // behind the stripper
 public:
-    static inline int lastChoice = 0;
     TInputNumberDlg(Host host, BLOCK*& block);
 };
 
@@ -30,6 +30,5 @@ public:
 class TOptimalPlotDlg : public Dialog {
 public:
     enum { Keep = 18753, ThicknessVaries = 18754, AngleVaries = 18755 };
-    static inline int lastKeep = 0;
     TOptimalPlotDlg(Host host, BLOCK*& keep, bool& angleVaries);
 };

@@ -1,6 +1,7 @@
 #include "analysis/choice/cn2reactdlg.h"
 
 #include "beamline/block.h"
+#include "beamline/setuprevision.h"
 #include "platform/options.h"
 #include "reactions/mechanismnames.h"
 
@@ -21,10 +22,10 @@ TCN2reactDlg::TCN2reactDlg(Host host, Creglage& fragment, const std::string& tit
 // The list has no line for ISOL; the production targets behind the stripper follow in its place.
 QWidget* TCN2reactDlg::ReactionBox()
 {
-    // A choice that was made for another reaction of the set-up does not outlive it.
-    static int ofSetup = Options().mechanism;
-    if (std::exchange(ofSetup, Options().mechanism) != Options().mechanism || reactionChoice < 0)
-        reactionChoice = Options().mechanism;
+    // A choice that was made for another document, or for another reaction of the set-up, does not outlive it.
+    static std::pair<unsigned, int> ofSetup;
+    const std::pair now(DocumentNumber(), Options().mechanism);
+    if (std::exchange(ofSetup, now) != now || reactionChoice < 0) reactionChoice = Options().mechanism;
     std::vector<std::string> lines(ReactionMechanismNames, ReactionMechanismNames + Mechanism::Isol);
     for (int n = 1; n < std::min(GetChargeChangeIndex(nullptr), 4); ++n)
         lines.push_back(ReactionMechanismNames[Mechanism::Isol + n]);

@@ -1,7 +1,7 @@
 #include "analysis/distributions/commands.h"
 
 #include "analysis/distributions/debugplotdlg.h"
-#include "beamline/block.h"
+#include "beamline/blocks/block_optic.h"
 #include "dialogs/models/crosssections/plotcsfile.h"
 #include "nucdata/reglage.h"
 #include "nucdata/tables/isotopemap.h"
@@ -53,13 +53,15 @@ void CmBlockDistributionPlot(Host host, const Prepare& prepareNuclei, BlockPlotK
     if (TDebugPlotDlg::generateDeltaPlots) ShowBlockPlot(host, request);
 }
 
-// The block that the plot options name for a selection plot; the user may correct them. Null when he does not.
-BLOCK* FindSelectionBlock(Host host, const std::string& label, const char* plotName)
+// The block that the plot options name for a selection plot; the user may correct them. Null when he does not. Where they
+// name none of the line, nobody has chosen one, and a magnet serves.
+BLOCK* FindSelectionBlock(Host host, const std::string& label, const char* plotName, BLOCK* magnet)
 {
     for (;;) {
         BLOCK* const block = FindBlockByLabel(label);
+        if (!block) return magnet;
         const bool usable =
-            block && block->IsEnabled() && block->GetKind() > BlockKind::Stripper && block->GetKind() != BlockKind::Fit;
+            block->IsEnabled() && block->GetKind() > BlockKind::Stripper && block->GetKind() != BlockKind::Fit;
         if (usable) return block;
         if (CountTunedBlocks() < 1) return nullptr;
         const std::string caption = Format("Wrong default %s-plot name!", plotName);
@@ -102,11 +104,11 @@ void BindDistributionCommands(Host host, std::function<int(bool)> prepareNuclei)
     const auto hasMagnet = [] { return FindFirstTuned() != nullptr; };
     commands.On(18883, [=] {
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Brho,
-                                FindSelectionBlock(host, Settings().plots.brhoPlot, "Brho"));
+                                FindSelectionBlock(host, Settings().plots.brhoPlot, "Brho", FindFirstTuned()));
     }, hasMagnet);
     commands.On(18884, [=] {
         CmBlockDistributionPlot(host, prepareNuclei, BlockPlotKind::Wedge,
-                                FindSelectionBlock(host, Settings().plots.wedgePlot, "Wedge"));
+                                FindSelectionBlock(host, Settings().plots.wedgePlot, "Wedge", FindLastTuned()));
     }, [=] { return Options().mechanism != Mechanism::Isol && hasMagnet(); });
     commands.On(19006, [host] { CmFragmentsFromTarget(host); });
     commands.On(14756,

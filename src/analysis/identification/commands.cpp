@@ -37,8 +37,8 @@ void CmPlot2D(Host host, int kind, const std::function<int(bool)>& prepareNuclei
         host.commands.Run(TOplotDlg::Command);
         return;
     }
-    if (table.GiveThickness()) {
-        host.user.Show(Box::Note, "One of dE-detectors thickness\n has been changed !", Attention);
+    if (const std::string detector = table.GiveThickness(); !detector.empty()) {
+        host.user.Show(Box::Note, "A dE-detector needs a thickness.\nIt is now 100 micron: " + detector, Attention);
         host.commands.Run(RefreshAll);
         return;
     }

@@ -3,20 +3,20 @@
 #include "analysis/scans/resultfile.h"
 #include "experiment/changes.h"
 #include "nucdata/proj.h"
-#include "nucdata/reglage.h"
 #include "nucdata/tables/nuclideaxes.h"
 #include "platform/files.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "plots/choice/lastplotchoices.h"
 #include "plots/choice/plotcsdlg.h"
 #include "reactions/modelcrosssections.h"
 
 TDataFitDlg::TDataFitDlg(Host host, AblationFitNuclei& nuclei)
     : Dialog(host, "User Cross-Section analysis using Abrasion-Ablation model"), nuclei(nuclei)
 {
-    using Chain = TPlotCS1Dlg;
-    nuclei.chainKind = Chain::LastKind <= Axis::Nminus2Z ? Chain::LastKind : Axis::Z;
-    nuclei.chainValue = Chain::LastChainValue == Chain::Unset ? SettingFragment().GetZ() : Chain::LastChainValue;
+    const int lastKind = LastPlotChoices().kind;
+    nuclei.chainKind = lastKind <= Axis::Nminus2Z ? lastKind : Axis::Z;
+    nuclei.chainValue = LastChains().first;
     nuclei.lowestZ = AblationRangeSettings().lastZ;
     if (nuclei.chainKind == Axis::Z) nuclei.lowestZ = std::min(nuclei.lowestZ, nuclei.chainValue);
     if (nuclei.lowestZ < 1 || nuclei.lowestZ > Projectile().GetZ()) nuclei.lowestZ = 1;
@@ -89,7 +89,7 @@ void TDataFitDlg::CmChange()
     PlotTypeRange range;
     if (!TPlotCS1Dlg(Here(), choice, range).exec()) return;
     nuclei.chainKind = choice.kind;
-    nuclei.chainValue = TPlotCS1Dlg::LastChainValue = range.first;
+    nuclei.chainValue = LastChains().first = range.first;
     // The chain of an element must lie among those calculated.
     if (choice.kind == Axis::Z && Number(LastZ) > range.first) SetText(LastZ, std::to_string(std::max(range.first, 1)));
     ShowTexts();

@@ -1,6 +1,7 @@
 #include "calculators/radiation/radiationcalculatordlg.h"
 
 #include "beamline/block.h"
+#include "beamline/lastchoice.h"
 #include "calculators/radiation/implantsketch.h"
 #include "calculators/radiation/radcalcfiledlg.h"
 #include "calculators/radiation/radiationsettingsdlg.h"
@@ -25,15 +26,15 @@ namespace {
 
 constexpr int RadiationInputsSection = 1;
 
-// Kept from one opening to the next.
+// Kept from one opening to the next; the detector belongs to the line.
 struct Choices {
     ImplantMode mode = ImplantMode::OneNucleus;
     int detector = 0;
 };
 Choices& LastChoices()
 {
-    static Choices choices;
-    return choices;
+    static LastChoice<Choices> choices;
+    return *choices;
 }
 
 Radiation BuildFullNetwork(User& user)

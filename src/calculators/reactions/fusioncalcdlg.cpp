@@ -31,8 +31,14 @@ TFusionCalcDlg::TFusionCalcDlg(Host host) : FusionDialog(host, "Fusion-Residue c
     auto* together = new QButtonGroup(this);
     for (int quantity = 0; quantity < FusionEnergy::Count; ++quantity)
         together->addButton(static_cast<QRadioButton*>(Control(FirstChoice + quantity)));
-    FollowSetup(this, [this] { Update(); });
+    FollowSetup(this, [this] { reaction == GetReactionKey() ? Update() : StartAtBeamEnergy(); });
+    StartAtBeamEnergy();
+}
 
+// An energy that was typed is that of one reaction.
+void TFusionCalcDlg::StartAtBeamEnergy()
+{
+    reaction = GetReactionKey();
     Check(FirstChoice);
     Select(FusionEnergy::BeamPerNucleon);
     SetNumber(FirstEnergy, "%.2f", Projectile().energy_MeVu);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "beamline/lastchoice.h"
 #include "calculators/reactions/fusiondialog.h"
 
 // "Fusion-Residue calculator": one of six energies of the fusion is typed, the others follow.
@@ -11,7 +12,9 @@ public:
 private:
     Row EnergyRow(int quantity);
     void Select(int quantity);
+    void StartAtBeamEnergy();
     void Update();
 
+    ReactionKey reaction;
     int selected = 0;
 };

@@ -1,5 +1,6 @@
 #include "calculators/reactions/fusioninfdlg.h"
 
+#include "beamline/blocks/block_compound.h"
 #include "calculators/figures.h"
 #include "calculators/reactions/fusioncalcdlg.h"
 #include "dialogs/models/modeldialog.h"
@@ -9,8 +10,10 @@
 #include "platform/text.h"
 #include "reactions/fusion/fusionenergies.h"
 #include "reactions/modelcrosssections.h"
+#include "windows/followsetup.h"
 
 static constexpr int ExcitationFunctionCommand = 9488;
+static constexpr char FusionWindowTitle[] = "Fusion information window";
 
 static constexpr struct {
     const char *label, *format;
@@ -26,7 +29,7 @@ static constexpr struct {
                   {"Fusion-  1st Fission CS [mb]", "%.3g", "Compound- 1stFission CS [mb]"},
                   {"Fusion-Breakup CS [mb]", "%.3g", "Compound-Breakup CS [mb]"}};
 
-TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information window")
+TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, FusionWindowTitle)
 {
     const auto range = [this](const char* text, int first) {
         return Row{text, Figure(Label(first), 7), "-:-  ", Figure(Label(first + 1), 7)};
@@ -42,6 +45,12 @@ TFusionInfDlg::TFusionInfDlg(Host host) : FusionDialog(host, "Fusion information
     On(Calculator, [this] { (new TFusionCalcDlg(Here()))->Stay(); });
     for (int quantity : {Capture, Formation}) ShowRow(FirstLabel + quantity, Options().Probabilty_CN != 0);
 
+    // The plot is that of the present reaction, all figures here are those of the one that the window was opened for.
+    FollowSetup(this, [this, madeFor = GetReactionKey(), target = Blocks().Target().material] {
+        const bool isSame = GetReactionKey() == madeFor && Blocks().Target().material.GetEntry3() == target.GetEntry3();
+        Enable(PlotFunction, isSame);
+        setWindowTitle(isSame ? QString(FusionWindowTitle) : QString(FusionWindowTitle) + " (of another set-up)");
+    });
     const ThinTargetFusion fusion;
     ShowReaction(fusion, Projectile().energy_MeVu, fusion.GetCompound().GetFusionRadius());
     const bool decayed = DecayCompoundAtTargetDepths(user.Watch("Decay of the compound nucleus").get());

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocksnapshot.h"
+#include "beamline/lastchoice.h"
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/materials/blocks/defectdlg.h"
 #include "dialogs/materials/calculators/gasdendlg.h"
@@ -345,9 +346,11 @@ void TThicknessDlg::CmPeriodicTable(int row)
 
 void TThicknessDlg::CmCalculateDensity()
 {
-    static double temperature_K = 293.15, pressure_Torr = 760;    // offered again the next time
+    struct GasState { double temperature_K = 293.15, pressure_Torr = 760; };
+    static LastChoice<GasState> offered;
     double density_gcm3 = 0, densityAt760_gcm3 = 0;
-    if (!TGasDenDlg(Here(), material, temperature_K, pressure_Torr, density_gcm3, densityAt760_gcm3).exec()) return;
+    if (!TGasDenDlg(Here(), material, offered->temperature_K, offered->pressure_Torr, density_gcm3, densityAt760_gcm3).exec())
+        return;
     material.SetDensity(density_gcm3);
     SetNumber(Density, "%.5g", density_gcm3);
     ShowThicknesses(GetInputCell());

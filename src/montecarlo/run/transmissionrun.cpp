@@ -163,8 +163,6 @@ void TransmissionRun::Restart()
     }
     for (LossCounters& counters : ownCounters) counters.Reset();
     ShowCounters();
-    raysInGrid.reset();
-    earlierLabels.emplace();
 }
 
 bool TransmissionRun::OpenRayFile()
@@ -194,21 +192,18 @@ bool TransmissionRun::Run(int rays, CountGrid& grid)
         Stop();
         return false;
     }
-    if (kind == PlotKind::MonteCarloDeposition && !raysInGrid) {
-        raysInGrid = 0;
-        grid.ForEachBin([&](double, double, double) { raysInGrid = 1 / grid.factor; });
-    }
     const int64_t before = GetAccepted();
 
     ShowCounters();
     const bool goesOn = CountingSource::Run(rays, grid) && !(file && file->IsComplete());
     for (size_t i = 0; i < ownCounters.size(); ++i) ownCounters[i] = *blockCounters[i];
 
-    if (raysInGrid) {
-        *raysInGrid += double(GetAccepted() - before);
-        grid.factor = 1 / std::max(*raysInGrid, 1.0);
+    if (kind == PlotKind::MonteCarloDeposition) {
+        grid.rays += double(GetAccepted() - before);
+        grid.factor = 1 / std::max(grid.rays, 1.0);
         grid.FitColourScale();
     }
+    grid.labels.clear();
     if (kind == PlotKind::MonteCarloTransmission) PlaceLabels(grid);
     if (file) onFileProgress(file->GetPercent());
     if (!goesOn) Stop();
@@ -285,10 +280,8 @@ void TransmissionRun::AddEnvelope(const MC_TransPlot& record, bool arrived, Coun
         if (const int across = cells.FindAcross(path[k]); across >= 0 && HasValue(path[k])) ++cells.At(int(k), across);
 }
 
-void TransmissionRun::PlaceLabels(CountGrid& grid)
+void TransmissionRun::PlaceLabels(CountGrid& grid) const
 {
-    if (!earlierLabels) earlierLabels = grid.labels;
-    grid.labels = *earlierLabels;
     for (const Nucleus& nucleus : nuclei) {
         if (nucleus.accepted <= 5 || nucleus.label.empty()) continue;
         const double x = nucleus.sumX / double(nucleus.accepted), y = nucleus.sumY / double(nucleus.accepted);
@@ -311,7 +304,7 @@ const char* TransmissionRun::GetSpeedFormat() const
 std::vector<RateLine> TransmissionRun::GetRates() const
 {
     std::vector<RateLine> lines = CountingSource::GetRates();
-    if (!showsRate || GetTried() == 0) return lines;
+    if (!ShowsRate()) return lines;
     lines.push_back({"Rate (pps)", {48, 101, 48}});
     lines.push_back({Format("%.3e", GetRate()), {32, 136, 96}});
     if (!lacksChargeShares)

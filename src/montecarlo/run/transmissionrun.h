@@ -48,6 +48,8 @@ public:
     const TransPlot_component& GetAxis(int axis) const { return axes[axis]; }
     double GetEnvelopeLength() const;             // m
     double GetRate() const;                       // pps, behind the last block and the gates
+    bool ShowsRate() const { return showsRate && GetTried() > 0; }
+    void PlaceLabels(CountGrid& grid) const;      // beside those that are there
     bool IsOutdated() const override;
     void ShowCounters() const;                    // the counters of the blocks become those of this run
 
@@ -59,7 +61,6 @@ private:
     bool IncludeNextRay(MC_TransPlot& record, std::array<ValueRange, 2>& ranges);
     void AddDeposits(MC_TransPlot& record, CountGrid& grid) const;
     void AddEnvelope(const MC_TransPlot& record, bool arrived, CountGrid& grid);
-    void PlaceLabels(CountGrid& grid);
     bool OpenRayFile();
 
     User& user;
@@ -81,9 +82,6 @@ private:
     std::vector<LossCounters*> blockCounters;
     std::vector<LossCounters> ownCounters;    // while other runs use those of the blocks
     std::optional<RayEnvelope> envelope;
-    std::optional<double> raysInGrid;         // of a deposition, an earlier run in the same plot included
-    std::optional<std::vector<GridLabel>> earlierLabels;    // of such a run
-
     std::optional<s_RayFileData> fileSettings;
     std::optional<RayFileWriter> file;
 };

@@ -26,6 +26,7 @@ void CountGrid::Reset(int columnCount, ValueRange x, int rowCount, ValueRange y)
     columnsPerX = std::max(columns, 1) / (xRange.high - xRange.low);
     rowsPerY = std::max(rows, 1) / (yRange.high - yRange.low);
     bins.assign(size_t(columns) * rows, 0);
+    rays = 0;
 }
 
 std::vector<double> CountGrid::GetLevels() const

@@ -82,6 +82,7 @@ public:
 
     Holds holds = Holds::Events;
     double factor = 1;       // content = factor x bin: a run keeps sums, and divides here by its rays
+    double rays = 0;         // those of all runs
     bool swapped = false;    // the first value of an event is y
     ColourScale colours;
     std::vector<GridLabel> labels;

@@ -121,12 +121,12 @@ T_AF_PlotDlg::T_AF_PlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& ran
                                        nucleus.GetEnergy1(), nucleus.GetCrossSection()));
         const bool takesPart = nucleus.GetCrossSection() >= 0 && Options().HML_show >> i & 1;
         Enable(Region + i, takesPart);
-        if (!takesPart && LastRegion == i) LastRegion = All;
+        if (!takesPart && last.region == i) last.region = All;
     }
     rows << Row{Radio(Region + All, "Low + Middle + High")};
     Compose({{Add(RegionGroup, Group("Excitation energy region", rows))}, ModeRow(mode, fission)});
-    Check(Region + LastRegion);
-    Store([this, &fission] { fission.region = LastRegion = FindChecked(Region, All + 1); });
+    Check(Region + last.region);
+    Store([this, &fission] { fission.region = last.region = FindChecked(Region, All + 1); });
 }
 
 // ---------------------------------------------------------------- fusion-fission

@@ -50,7 +50,6 @@ private:
 class T_AF_PlotDlg : public FissionChoiceDlg {
 public:
     enum { RegionGroup = 7379, Region = 7380, RegionText = 7385 };
-    static inline int LastRegion = FissionPlotChoice::AllRegions;
     T_AF_PlotDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, FissionPlotChoice& fission,
                  FissionPlotMode mode);
 };

@@ -39,16 +39,16 @@ TFusionPlotDlg::TFusionPlotDlg(Host host, const std::string& title, const char* 
                                PlotTypeChoice& choice, PlotTypeRange& range, FusionPlotChoice& fusion)
     : FissionChoiceDlg(host, title, choice, range), tag(tag), residue(residue), fusion(fusion)
 {
-    LastEnergyDependence |= fusion.energyDependence;
-    LastResidual |= fusion.residue;
-    ShowFissionChannels &= HasFissionChannel();
+    last.energyDependence |= fusion.energyDependence;
+    last.residue |= fusion.residue;
+    last.showFissionChannels &= HasFissionChannel();
 }
 
 void TFusionPlotDlg::ComposeFusion(const QList<Row>& below)
 {
     Add(PlotTypeGroup, Group("Plot", {{Radio(EnergyDependence, "Energy dependence"),
                                        Radio(FixedEnergy, "Fixed energy from reaction")}}));
-    Check(LastEnergyDependence ? EnergyDependence : FixedEnergy);
+    Check(last.energyDependence ? EnergyDependence : FixedEnergy);
     RadioGroup(EnergyAxisGroup, "Function of", EnergyAxis, {std::begin(EnergyTitles), std::end(EnergyTitles)},
                static_cast<int>(FusionEnergyAxis::CentreOfMass));
     Compose({{Control(PlotTypeGroup)}, {Rows({{Control(EnergyAxisGroup), EnergyBox(), ResidueBox()}})}}, below);
@@ -85,7 +85,7 @@ QWidget* TFusionPlotDlg::EnergyBox()
                                                 {CheckBox(FissionChannels, "Show fission && breakup channels")},
                                                 {Button(Calculator, "Fusion calculator", "calculator")}}));
     Choose(Points, line);
-    Check(FissionChannels, ShowFissionChannels);
+    Check(FissionChannels, last.showFissionChannels);
     Enable(FissionChannels, HasFissionChannel());
     Enable(Calculator, commands.IsAllowed(FusionCalculatorCommand));
     return box;
@@ -99,19 +99,19 @@ QWidget* TFusionPlotDlg::ResidueBox()
          {CheckBox(OneBarn, "Suggest for the residue ex.function that\nFusion CS always equal to 1 barn")},
          {CheckBox(CreateFile, "Create excitation function file")},
          {Button(File, "file", "save")}}));
-    Check(LastResidual ? ResidueYes : ResidueNo);
-    Check(OneBarn, LastOneBarn);
+    Check(last.residue ? ResidueYes : ResidueNo);
+    Check(OneBarn, last.oneBarn);
     return box;
 }
 
 void TFusionPlotDlg::StoreChoices()
 {
-    fusion.energyDependence = LastEnergyDependence = IsChecked(EnergyDependence);
-    LastResidual = IsChecked(ResidueYes);
-    fusion.residue = LastResidual && fusion.energyDependence;
+    fusion.energyDependence = last.energyDependence = IsChecked(EnergyDependence);
+    last.residue = IsChecked(ResidueYes);
+    fusion.residue = last.residue && fusion.energyDependence;
     fusion.writeFile = fusion.residue && IsChecked(CreateFile);
-    fusion.showFissionChannels = ShowFissionChannels = IsChecked(FissionChannels);
-    fusion.oneBarn = LastOneBarn = IsChecked(OneBarn);
+    fusion.showFissionChannels = last.showFissionChannels = IsChecked(FissionChannels);
+    fusion.oneBarn = last.oneBarn = IsChecked(OneBarn);
     fusion.energyAxis = static_cast<FusionEnergyAxis>(FindChecked(EnergyAxis, 5));
     Options().NP_fusion_plot = FewestPoints << Chosen(Points);
 }
@@ -172,6 +172,6 @@ TFusFissionPlotDlg::TFusFissionPlotDlg(Host host, Celement& residue, PlotTypeCho
     QList<Row> values = {
         ValueRow(FusionCrossSection, "Fusion cross section", "%.2f", fusion_mb, "mb"),
         ValueRow(FissionCrossSection, "Fusion-fission cross section", "%.1f", fission.crossSection_mb, "mb")};
-    Row last = {Group("Compound nucleus", values << FissileRows(fission))};
-    ComposeFusion({{Rows({last << ModeRow(FissionPlotMode::CrossSections, fission)})}});
+    Row compound = {Group("Compound nucleus", values << FissileRows(fission))};
+    ComposeFusion({{Rows({compound << ModeRow(FissionPlotMode::CrossSections, fission)})}});
 }

@@ -12,9 +12,6 @@ public:
         Points = 7284, FissionChannels = 17194, EnergyAxis = 18210, CreateFile = 18220, File = 18221,
         EnergyTitle = 18224, Calculator = 18225, EnergyUnit = 18231, EnergyGroup = 18238
     };
-    static inline bool LastEnergyDependence = false, LastResidual = false, ShowFissionChannels = true,
-                       LastOneBarn = false;
-
     TFusionPlotDlg(Host host, Celement& residue, PlotTypeChoice& choice, PlotTypeRange& range,
                    FusionPlotChoice& fusion);
 

@@ -36,7 +36,7 @@ QWidget* TPlotCS2DB_Dlg::DataBox()
         // The second list of a difference names one set.
         if (id == FirstList || lives) lines.push_back(AllMethods);
         ComboBox(id, lines);
-        Choose(id, std::min((id == FirstList ? LastFirstSet : LastSecondSet)[slot], int(lines.size()) - 1));
+        Choose(id, std::min((id == FirstList ? last.firstSet : last.secondSet)[slot], int(lines.size()) - 1));
     }
     std::vector<std::string> modes = {"All modes"};
     modes.insert(modes.end(), std::begin(DecayModeNames), std::end(DecayModeNames));
@@ -52,9 +52,9 @@ QWidget* TPlotCS2DB_Dlg::DataBox()
                           {"Decay mode", ComboBox(DecayFilter, modes)},
                           {CheckBox(Extrapolate, extra)}}));
     for (int id : {FirstList, SecondList}) KeepPlaceWhenHidden(Control(id));
-    Check(OneSet + LastDifference[slot]);
-    Check(Extrapolate, LastExtrapolate[slot]);
-    Choose(DecayFilter, LastDecayFilter[slot]);
+    Check(OneSet + last.difference[slot]);
+    Check(Extrapolate, last.extrapolate[slot]);
+    Choose(DecayFilter, last.decayFilter[slot]);
     return box;
 }
 
@@ -69,7 +69,7 @@ QWidget* TPlotCS2DB_Dlg::SourceBox()
         {{Rows({{Radio(Internal, "Internal database values\n or calcualtions")},
                 {Radio(External, "External source\n (iso && isolist files)")}}),
           Control(IsoGroup), Control(IsoListGroup)}}));
-    Check(Internal + Source);
+    Check(Internal + last.source);
     return box;
 }
 
@@ -88,7 +88,7 @@ void TPlotCS2DB_Dlg::DimensionChanged()
 
 void TPlotCS2DB_Dlg::DataSetModeChanged()
 {
-    LastDifference[slot] = data.difference = IsChecked(Difference);
+    last.difference[slot] = data.difference = IsChecked(Difference);
     Show(SecondList, data.difference);
     if (dataKind == DataKind::HalfLives) Show(FirstList, !data.difference);
     UpdateAllMethodsEntry();
@@ -112,9 +112,9 @@ void TPlotCS2DB_Dlg::UpdateAllMethodsEntry()
 
 void TPlotCS2DB_Dlg::SourceChanged()
 {
-    Source = IsChecked(External);
+    last.source = IsChecked(External);
     for (int id : {Internal, External}) Enable(id, choice.twoDimensional);
-    const bool files = Source && choice.twoDimensional;
+    const bool files = last.source && choice.twoDimensional;
     for (int id : {IsoFile, IsoListFile}) Show(id, files);
     for (int id : {IsoGroup, IsoListGroup}) Enable(id, files);
 }
@@ -129,7 +129,7 @@ void TPlotCS2DB_Dlg::ChooseFile(int button, std::string& file, const char* filte
 
 bool TPlotCS2DB_Dlg::CheckOwnChoices()
 {
-    if (!Source || !choice.twoDimensional) return true;
+    if (!last.source || !choice.twoDimensional) return true;
     const std::string map = AbsolutePath(Paths().isotopeMapFile, Paths().userBinDir),
                       list = AbsolutePath(Paths().decayModeListFile, Paths().userBinDir);
     if (ReadIsotopeMapFile(map) < 0) user.Show(Box::Error, "Can't open ISO-file!", map);
@@ -140,9 +140,9 @@ bool TPlotCS2DB_Dlg::CheckOwnChoices()
 
 void TPlotCS2DB_Dlg::StoreChoices()
 {
-    LastFirstSet[slot] = data.firstSet = Chosen(FirstList);
-    LastSecondSet[slot] = data.secondSet = Chosen(SecondList);
-    LastDecayFilter[slot] = data.decayFilter = Chosen(DecayFilter);
-    data.externalColours = Source;
-    if (data.extrapolateOffered) LastExtrapolate[slot] = data.extrapolate = IsChecked(Extrapolate);
+    last.firstSet[slot] = data.firstSet = Chosen(FirstList);
+    last.secondSet[slot] = data.secondSet = Chosen(SecondList);
+    last.decayFilter[slot] = data.decayFilter = Chosen(DecayFilter);
+    data.externalColours = last.source;
+    if (data.extrapolateOffered) last.extrapolate[slot] = data.extrapolate = IsChecked(Extrapolate);
 }

@@ -2,8 +2,6 @@
 
 #include "plots/choice/plotcsdlg.h"
 
-#include <array>
-
 // Nuclear data over the chart: one data set or the difference of two. With external colours, OK loads ChosenIsotopes().
 class TPlotCS2DB_Dlg : public TPlotCS2Dlg {
 public:
@@ -12,10 +10,6 @@ public:
         IsoListFile = 7224, IsoGroup = 7225, IsoListGroup = 7226, OneSet = 7290, Difference = 7291, FirstList = 7292,
         SecondList = 7293, DataGroup = 7294
     };
-    // By the kind of data.
-    static inline std::array<int, 5> LastDifference{}, LastFirstSet{}, LastSecondSet{2, 2, 1, 1, 1},
-        LastExtrapolate{1, 0, 0, 0, 0}, LastDecayFilter{};
-    static inline int Source = 0;    // 1: external
 
     TPlotCS2DB_Dlg(Host host, DataKind kind, PlotTypeChoice& choice, PlotTypeRange& range, DataSetChoice& data);
 

@@ -1,7 +1,6 @@
 #include "plots/choice/plotcsdlg.h"
 
 #include "nucdata/collision/csfile.h"
-#include "nucdata/reglage.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "reactions/mechanismnames.h"
@@ -41,8 +40,8 @@ bool IsSummary(int kind) { return kind >= Axis::MeanN; }
 TPlotCS0Dlg::TPlotCS0Dlg(Host host, const std::string& title, PlotTypeChoice& choice, Kinds kinds)
     : Dialog(host, title), choice(choice), kindCount(static_cast<int>(kinds))
 {
-    choice.kind = LastKind < kindCount ? LastKind : Axis::Z;
-    choice.axis = LastAxis;
+    choice.kind = last.kind < kindCount ? last.kind : Axis::Z;
+    choice.axis = last.axis;
 
     std::vector<const char*> texts;
     for (int kind = 0; kind < kindCount; ++kind) texts.push_back(ChainKinds[kind].text);
@@ -54,7 +53,7 @@ TPlotCS0Dlg::TPlotCS0Dlg(Host host, const std::string& title, PlotTypeChoice& ch
 
     for (int kind = 0; kind < kindCount; ++kind) On(Kind + kind, &TPlotCS0Dlg::KindChanged);
     for (int axis = 0; axis < AxisCount; ++axis) On(AxisButton + axis, [&choice, axis] { choice.axis = axis; });
-    Store([&choice] { LastKind = choice.kind, LastAxis = choice.axis; });
+    Store([this, &choice] { last.kind = choice.kind, last.axis = choice.axis; });
 }
 
 QWidget* TPlotCS0Dlg::RadioGroup(int id, const char* title, int first, const std::vector<const char*>& texts,
@@ -109,7 +108,7 @@ TPlotCS1Dlg::TPlotCS1Dlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range
 TPlotCS1Dlg::TPlotCS1Dlg(Host host, const std::string& title, PlotTypeChoice& choice, PlotTypeRange& range, Kinds kinds)
     : TPlotCS0Dlg(host, title, choice, kinds), range(range)
 {
-    range.first = LastChainValue == Unset ? SettingFragment().GetZ() : LastChainValue;
+    range.first = LastChains().first;
     Label(ChainLabel);
     Edit(ChainValue, WholeSigned, 4);
     SetText(ChainValue, std::to_string(range.first));
@@ -145,9 +144,9 @@ void TPlotCS1Dlg::accept()
 TPlotCS2Dlg::TPlotCS2Dlg(Host host, const std::string& title, PlotTypeChoice& choice, PlotTypeRange& range, Kinds kinds)
     : TPlotCS1Dlg(host, title, choice, range, kinds)
 {
-    range.last = LastChainMax == UnsetMax ? SettingFragment().GetZ() : LastChainMax;
-    range.method = LastMethod;
-    range.parity = LastParity;
+    range.last = LastChains().last;
+    range.method = last.method;
+    range.parity = last.parity;
 
     Add(ChainGroup, Group("Chains", {{Control(ChainLabel), Control(ChainValue)},
                                      {Label(ChainMaxLabel), Edit(ChainMax, WholeSigned, 4)}}));
@@ -155,16 +154,16 @@ TPlotCS2Dlg::TPlotCS2Dlg(Host host, const std::string& title, PlotTypeChoice& ch
     Add(ParityGroup, Group("Parity", {{Radio(Parity, "All"), Radio(Parity + 1, "Odd"), Radio(Parity + 2, "Even")}}));
     Check(Parity + range.parity);
     RadioGroup(DimensionGroup, "Dimension of the plot", OneDimensional, {"ONE-dimensional", "TWO-dimensional"},
-               Dimension);
+               last.dimension);
     Button(NZChart, "NZ chart", "isotopes");
 
     On(ChainMax, &TPlotCS2Dlg::ChainValueChanged);
     for (int parity = 0; parity < 3; ++parity) On(Parity + parity, &TPlotCS2Dlg::ParityChanged);
     for (int id : {OneDimensional, TwoDimensional}) On(id, &TPlotCS2Dlg::DimensionChanged);
     On(NZChart, &TPlotCS2Dlg::CmNZChart);
-    Store([&range] {
-        LastChainValue = range.first, LastChainMax = range.last;
-        LastMethod = range.method, LastParity = range.parity;
+    Store([this, &range] {
+        LastChains().first = range.first, LastChains().last = range.last;
+        last.method = range.method, last.parity = range.parity;
     });
 }
 
@@ -210,7 +209,7 @@ void TPlotCS2Dlg::ParityChanged()
 
 void TPlotCS2Dlg::DimensionChanged()
 {
-    Dimension = choice.twoDimensional = IsChecked(TwoDimensional);
+    last.dimension = choice.twoDimensional = IsChecked(TwoDimensional);
     SetText(AxisGroup, choice.twoDimensional ? "Vertical Axis" : "function of");
 }
 

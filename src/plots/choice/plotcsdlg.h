@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plotdata/chains/plottype.h"
+#include "plots/choice/lastplotchoices.h"
 #include "ui/dialog.h"
 
 // The dialogs that lay out a plot over the chart of nuclides. They begin with what the last of them was left with.
@@ -15,7 +15,6 @@
 class TPlotCS0Dlg : public Dialog {
 public:
     enum { KindGroup = 7052, Kind = 7053, AxisGroup = 7140, AxisButton = 7141 };
-    static inline int LastKind = Axis::Z, LastAxis = Axis::Z;
 
 protected:
     enum class Kinds { Five = 5, Nine = 9 };    // with the mean and the sums over a chain
@@ -27,6 +26,7 @@ protected:
     int FindChecked(int first, int count) const;    // place among the buttons; 0 when none is checked
     QWidget* RadioGroup(int id, const char* title, int first, const std::vector<const char*>& texts, int checked);
 
+    PlotChoices& last = LastPlotChoices();
     PlotTypeChoice& choice;
     const int kindCount;
 };
@@ -35,8 +35,6 @@ protected:
 class TPlotCS1Dlg : public TPlotCS0Dlg {
 public:
     enum { ChainGroup = 7149, ChainValue = 7150, ChainLabel = 7151 };
-    static constexpr int Unset = -777;    // stands for Z of the setting fragment
-    static inline int LastChainValue = Unset;
 
     TPlotCS1Dlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range);
     void accept() override;
@@ -60,9 +58,6 @@ public:
         DimensionGroup = 3660, OneDimensional = 3661, TwoDimensional = 3662, NZChart = 7148, ChainMax = 7157,
         ChainMaxLabel = 7158, MethodList = 7162, ParityGroup = 7190, Parity = 7191, ListLabel = 7194
     };
-    static constexpr int UnsetMax = 1000;
-    static inline int LastChainMax = UnsetMax, LastMethod = 0, LastParity = 0;
-    static inline int Dimension = 0;    // 1: a map
 
     void accept() override;
 

@@ -38,14 +38,14 @@ std::vector<std::string> ListCharacteristics()
 
 template <class Base> QWidget* WithOddEven<Base>::OddEvenBox(const char* title, OddEvenChoice& oddEven)
 {
-    oddEven.neutron = oddEven.applies && TPlotCS2QgDlg::LastOddEvenNeutron;
-    oddEven.proton = oddEven.applies && TPlotCS2QgDlg::LastOddEvenProton;
+    oddEven.neutron = oddEven.applies && this->last.oddEvenNeutron;
+    oddEven.proton = oddEven.applies && this->last.oddEvenProton;
     QWidget* box = this->Add(OddEvenGroup, Group(title, {{this->SettingBox(Neutron, "neutron", oddEven.neutron),
                                                           this->SettingBox(Proton, "proton", oddEven.proton)}}));
     box->setEnabled(oddEven.applies);
-    this->Store([&oddEven] {
-        TPlotCS2QgDlg::LastOddEvenNeutron = oddEven.neutron;
-        TPlotCS2QgDlg::LastOddEvenProton = oddEven.proton;
+    this->Store([this, &oddEven] {
+        this->last.oddEvenNeutron = oddEven.neutron;
+        this->last.oddEvenProton = oddEven.proton;
     });
     return box;
 }
@@ -76,12 +76,12 @@ QuantityPlotDlg::QuantityPlotDlg(Host host, const std::string& title, PlotTypeCh
     ComboBox(MethodList, quantities)->setMaxVisibleItems(25);
     Choose(MethodList, std::min(remembered, int(quantities.size()) - 1));
     Compose({}, {{Label(ListLabel, label)}, {Control(MethodList)}});
-    Store([this, &range, &remembered] { LastMethod = remembered = range.method = Chosen(MethodList); });
+    Store([this, &range, &remembered] { last.method = remembered = range.method = Chosen(MethodList); });
 }
 
 TPlotCStransDlg::TPlotCStransDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range)
     : QuantityPlotDlg(host, "Choose a Plot Type", choice, range, "transmission characteristic to draw a plot",
-                      ListResultColumns(), LastQuantity)
+                      ListResultColumns(), LastPlotChoices().resultColumn)
 {
 }
 
@@ -94,6 +94,6 @@ void TPlotCStransDlg::CmNZChart()
 TPlotCS_VelocityConvolution_Dlg::TPlotCS_VelocityConvolution_Dlg(Host host, PlotTypeChoice& choice,
                                                                  PlotTypeRange& range)
     : QuantityPlotDlg(host, "Fragment momentum distribution :  <Convolution> method", choice, range,
-                      "Convolution method characteristic to draw a plot", ListCharacteristics(), LastCharacteristic)
+                      "Convolution method characteristic to draw a plot", ListCharacteristics(), LastPlotChoices().characteristic)
 {
 }

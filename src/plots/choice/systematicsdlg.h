@@ -17,7 +17,6 @@ protected:
 // Q values and differences of binding energies.
 class TPlotCS2QgDlg : public WithOddEven<TPlotCS2Dlg> {
 public:
-    static inline bool LastOddEvenNeutron = false, LastOddEvenProton = false;
     TPlotCS2QgDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range, OddEvenChoice& oddEven);
 };
 
@@ -41,7 +40,6 @@ protected:
 // A column of ResultColumns().
 class TPlotCStransDlg : public QuantityPlotDlg {
 public:
-    static inline int LastQuantity = 3;
     TPlotCStransDlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range);
 
 private:
@@ -51,6 +49,5 @@ private:
 // One of ConvolutionCharacteristicNames.
 class TPlotCS_VelocityConvolution_Dlg : public QuantityPlotDlg {
 public:
-    static inline int LastCharacteristic = 0;
     TPlotCS_VelocityConvolution_Dlg(Host host, PlotTypeChoice& choice, PlotTypeRange& range);
 };

@@ -29,6 +29,10 @@ QWidget* TPlotCalibrationChoiceDlg::AxisGroup(const char* title, PlotAxis& axis,
     Check(axis.showChannels ? channels : values);
     for (int id : {values, channels, button}) Enable(id, axis.calibration.has_value());
     if (!axis.calibration) return group;
+    if (!IsInSetup(*axis.calibration)) {    // the plot may show its channels, but its detector is gone
+        Enable(button, false);
+        Control(button)->setToolTip("This plot belongs to another set-up");
+    }
 
     copy = axis.calibration->calibration;
     On(button, [this, &axis, &copy] { TChannelCalibrationDlg(Here(), copy, axis.title).exec(); });

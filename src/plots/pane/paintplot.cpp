@@ -90,6 +90,8 @@ static void PaintPane(QPainter& painter, const TMyPlot& pane, const PaneLayout& 
     painter.setClipRect(layout.frame.toAlignedRect(), Qt::IntersectClip);
     std::visit([&](const auto& content) { PaintContent(painter, content, pane, layout); }, pane.content);
     painter.restore();
+    if (pane.IsEmpty() && pane.blocks.empty())
+        DrawFitted(painter, layout.frame, "There is nothing to show", layout.smallFont, Grey);
     PaintGate(painter, pane, layout);
     PaintFrame(painter, pane, layout);
 

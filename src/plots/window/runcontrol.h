@@ -24,6 +24,7 @@ public:
     void Start();    // or go on
     void Stop();
     void SetSource(std::unique_ptr<EventSource> other);    // the counts stay; the run is not started
+    std::unique_ptr<EventSource> TakeSource() { return std::move(source); }
     EventSource* GetSource() const { return source.get(); }
     QPushButton& GetButton() const { return *button; }
 

@@ -82,13 +82,13 @@ const char* DetectorTable::FindFault() const
     return nullptr;
 }
 
-bool DetectorTable::GiveThickness() const
+std::string DetectorTable::GiveThickness() const
 {
-    bool changed = false;
+    std::string changed;
     for (BLOCK* detector : {UsesEnergyLoss() ? dE : nullptr, UsesQuantity(IdentQuantity::dE2) ? dE2 : nullptr}) {
         if (!detector || MaterialOf(detector).GetEntry3() > 0) continue;
         static_cast<BLOCK_Compound*>(detector)->material.SetThickness(100, ThicknessUnit::Micron);
-        changed = true;
+        changed += (changed.empty() ? "" : ", ") + detector->GetName();
     }
     return changed;
 }

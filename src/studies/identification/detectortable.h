@@ -24,7 +24,8 @@ struct DetectorTable {
     static DetectorTable FromOptions(int plotKind);
 
     const char* FindFault() const;    // what the user has to set in the plot options first; null for nothing
-    bool GiveThickness() const;    // 100 micron to an energy-loss detector in use that has none; true when one had none
+    // 100 micron to an energy-loss detector in use that has none. Returns its name, "" when none needed it.
+    std::string GiveThickness() const;
 
     bool UsesQuantity(IdentQuantity quantity) const { return xQuantity == quantity || yQuantity == quantity; }
     bool UsesEnergyLoss() const;

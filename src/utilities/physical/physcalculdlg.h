@@ -22,6 +22,7 @@ public:
 
 private:
     void OnNucleusValid() override { Recalculate(); }
+    void OnNucleusInvalid() override { Recalculate(); }
     Row InputRow(int input);
     Row ResultRow(int id, const char* label, const char* unit);
     QWidget* RangeBox();

@@ -119,6 +119,11 @@ void TRangeOptimDlg::FindBlocks()
 
     figures = CalcDegraderFigures(line);
     settings.thicknessMax = figures.fullStop;
+    const std::pair degrader = line.degrader ? std::pair(line.degrader->GetIdentity(), line.degrader->material.GetUnit())
+                                             : std::pair(0u, 0);
+    const bool isSame = std::pair(settings.degrader, settings.unit) == degrader;
+    std::tie(settings.degrader, settings.unit) = degrader;
+    if (!isSame || settings.thicknessMin >= settings.thicknessMax) settings.thicknessMin = 0;
     SetValue(Intensity, "%.3g", figures.intensity_pps);
     SetText(Backward, HasValue(figures.backward) ? Format("%.3g", figures.backward) : "N/A");
     SetText(BackwardUnit, HasValue(figures.backward) ? line.degrader->material.GetUnitName() : " ");

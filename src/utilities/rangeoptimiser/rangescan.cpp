@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocks/block_wedge.h"
+#include "beamline/lastchoice.h"
 #include "experiment/experimentguard.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/thicknessinunit.h"
@@ -29,8 +30,8 @@ ValueRange RangeOptimSettings::GetWedgeRange() const { return InOrder(wedgeMin, 
 
 RangeOptimSettings& RememberedRangeSettings()
 {
-    static RangeOptimSettings settings;
-    return settings;
+    static LastChoice<RangeOptimSettings> settings;
+    return *settings;
 }
 
 std::vector<BLOCK*> ListTunedBlocks(const GasCellLine& line)

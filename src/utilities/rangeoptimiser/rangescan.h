@@ -16,13 +16,15 @@ struct RangeOptimSettings {
     int twoDimensional = 0;     // 1: the angle of the wedge varies too
     int steps = 180, wedgeSteps = 15;
     double thicknessMin = 0, thicknessMax = 0;    // in the unit of the degrader
+    unsigned degrader = 0;                        // the identity of that block
+    int unit = 0;
     double angleMin = 0, angleMax = 45;           // degrees
     double wedgeMin = -5, wedgeMax = 5;           // mrad
 
     ValueRange GetRange() const;         // of what varies, in order
     ValueRange GetWedgeRange() const;
 };
-RangeOptimSettings& RememberedRangeSettings();    // for the run of the program
+RangeOptimSettings& RememberedRangeSettings();    // of this document
 
 struct GasCellLine {
     BLOCK_Compound* degrader = nullptr;

@@ -98,7 +98,6 @@ TEST_F(ChoiceDialogs, Blocks)
         Press(dialog, Dialog::Ok);
         return block ? block->GetShortLabel() : "none";
     };
-    TInputNumberDlg::lastChoice = 7;
     EXPECT_EQ(confirm(TInputNumberDlg(host, block)), "W1");
     EXPECT_EQ(confirm(TInputAfterMaterialDlg(host, block), MaterialChoiceDlg::Material, 2), "W1");
     FindBlockByLabel("W1")->SetEnabled(false);

@@ -6,6 +6,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/calcblock.h"
+#include "beamline/setuprevision.h"
 #include "drive.h"
 #include "examplesetup.h"
 #include "nucdata/collision/csfile.h"
@@ -30,12 +31,7 @@ struct PlotChoice : TestExperiment {
 
     void Forget()
     {
-        D::LastKind = D::LastAxis = D::LastMethod = D::LastParity = D::Dimension = DB::Source = 0;
-        D::LastChainValue = D::Unset, D::LastChainMax = D::UnsetMax;
-        DB::LastDifference = DB::LastFirstSet = DB::LastDecayFilter = {};
-        F::LastEnergyDependence = F::LastResidual = F::LastOneBarn = false;
-        TPlotCS2QgDlg::LastOddEvenNeutron = TPlotCS2QgDlg::LastOddEvenProton = false;
-        TPlotCStransDlg::LastQuantity = 3;
+        ++DocumentNumber();
         choice = {}, range = {}, fusion = {.low = 150, .high = 300}, fission = {}, oddEven = {}, data = {};
     }
     static void SetReaction(int mechanism, int Z, int N, double energy_MeVu)
@@ -187,7 +183,6 @@ TEST_F(PlotChoice, EveryDialogReturnsWhatWasChosen)
         EXPECT_TRUE(c.own());
     }
     EXPECT_TRUE(user.heard.empty());
-    DB::LastSecondSet[2] = 1, DB::LastExtrapolate[2] = 0;
 }
 
 TEST_F(PlotChoice, RefusesBadLimitsAndRemembersGoodOnes)
@@ -196,7 +191,7 @@ TEST_F(PlotChoice, RefusesBadLimitsAndRemembersGoodOnes)
     Do(first, {{D::ChainMax, "10"}, {D::Ok}, {D::ChainValue, "0"}, {D::Ok}});
     EXPECT_EQ(user.heard, (std::vector<std::string>{"Upper Limit < Lower Limit | Error!",
                                                     "Value is not in the range 1 to 330. | Error!"}));
-    EXPECT_EQ(D::LastChainMax, D::UnsetMax);
+    EXPECT_EQ(LastChains().last, 16);
     Do(first, {{D::Kind + 8}, {D::Parity + 1}, {D::Ok}});
 
     TPlotCS2QgDlg next(host, choice, range, oddEven);
@@ -215,7 +210,7 @@ TEST_F(PlotChoice, ExcitationFunctionsEndWhereBeamsDo)
 
 TEST_F(PlotChoice, RememberedLinesBeyondTheirListsSelectTheLast)
 {
-    TPlotCStransDlg::LastQuantity = 5000;
+    LastPlotChoices().resultColumn = 5000;
     TPlotCStransDlg columns(host, choice, range);
     Press(columns, D::Ok);
     EXPECT_EQ(range.method, ResultColumns().GetCount() - 1);

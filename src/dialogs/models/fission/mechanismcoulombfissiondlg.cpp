@@ -1,11 +1,18 @@
 #include "dialogs/models/fission/mechanismcoulombfissiondlg.h"
 
+#include "beamline/lastchoice.h"
 #include "dialogs/models/evaporation/apfdlg.h"
 #include "dialogs/models/fission/fissionpropertiesdlg.h"
 #include "evaporation/fissioncompare.h"
 #include "evaporation/plots/emplots.h"
 #include "plots/dialogs/nidlg.h"
 #include "plots/showplot.h"
+
+struct CoulombPlotChoices {
+    FissionNormalization normalization = FissionNormalization::Electromagnetic;
+    int excitationMode = 0, excitationIsotopes = 0;
+};
+static LastChoice<CoulombPlotChoices> lastPlots;
 
 // The gauge closes before the window opens.
 template <class Make> static void ShowWhenDone(Host host, const char* title, Make make)
@@ -63,9 +70,9 @@ QWidget* TMechanismCoulombFissionDlg::PlotBox()
     QWidget* normalization = Group("Fission cross section normalization",
                                    {{Radio(OneMillibarn, "1 mb (constant from Ex.Energy)")},
                                     {Radio(Electromagnetic, "Fission deexcitation channel of EM excitation")}});
-    Check(OneMillibarn + static_cast<int>(FissionCSNormalization));
+    Check(OneMillibarn + static_cast<int>(lastPlots->normalization));
     for (int id : {OneMillibarn, Electromagnetic})
-        On(id, [id] { FissionCSNormalization = FissionNormalization(id - OneMillibarn); });
+        On(id, [id] { lastPlots->normalization = FissionNormalization(id - OneMillibarn); });
 
     return Group("Plots",
                  {{ActionButton(ExcitationPlots, "EM excitation plots (fixed proj.energy)", "plot",
@@ -85,14 +92,14 @@ QWidget* TMechanismCoulombFissionDlg::PlotBox()
 void TMechanismCoulombFissionDlg::CmFragmentPlot(FragmentPlotMode mode)
 {
     ShowWhenDone(Here(), "Fission fragment cross sections",
-                 [=](RunMonitor& monitor) { return PlotFissionFragmentCS(mode, FissionCSNormalization, monitor); });
+                 [=](RunMonitor& monitor) { return PlotFissionFragmentCS(mode, lastPlots->normalization, monitor); });
 }
 
 void TMechanismCoulombFissionDlg::CmExcitationFunctionPlot()
 {
-    if (!T_NI_Dlg(Here(), ExcitationFunctionShowMode, ExcitationFunctionIsotopes).exec()) return;
+    if (!T_NI_Dlg(Here(), lastPlots->excitationMode, lastPlots->excitationIsotopes).exec()) return;
     ShowWhenDone(Here(), "Fission fragment excitation functions", [](RunMonitor& monitor) {
-        return PlotFissionExcitationFunctions(ExcitationFunctionShowMode, ExcitationFunctionIsotopes,
-                                              FissionCSNormalization, monitor);
+        return PlotFissionExcitationFunctions(lastPlots->excitationMode, lastPlots->excitationIsotopes,
+                                              lastPlots->normalization, monitor);
     });
 }

@@ -12,10 +12,6 @@ public:
         Average = 3355, ThreePoints, Manually, Excitation, CrossSection,
         FissionProperties = 3385, EvaporationSettingsButton = 16784
     };
-    // Of the plots; they last as long as the program runs.
-    static inline FissionNormalization FissionCSNormalization = FissionNormalization::Electromagnetic;
-    static inline int ExcitationFunctionShowMode = 0, ExcitationFunctionIsotopes = 0;
-
     explicit TMechanismCoulombFissionDlg(Host host);
 
 private:

@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "platform/text.h"
 #include "plotdata/plot.h"
 #include "programfiles.h"
 #include "savedtext.h"

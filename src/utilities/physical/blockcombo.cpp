@@ -6,18 +6,20 @@
 void BlockCombo::Follow(const std::vector<BLOCK*>& blocks)
 {
     std::vector<std::string> newLabels, newLines;
+    std::vector<unsigned> newIdentities;
     for (const BLOCK* block : blocks) {
+        newIdentities.push_back(block->GetIdentity());
         newLabels.push_back(block->GetShortLabel());
         newLines.push_back(before + block->GetName());
     }
-    if (newLabels == labels && newLines == lines && std::ranges::equal(blocks, identities)) return;
+    if (newLabels == labels && newLines == lines && newIdentities == identities) return;
     // The chosen block may have a new label now, or be another one of the same label in a new document.
     const std::string chosen = GetChosenLabel();
-    const auto same = std::ranges::find(blocks, chosen.empty() ? nullptr : identities.at(dialog.Chosen(id)));
+    const BLOCK* const same = chosen.empty() ? nullptr : FindBlock(identities.at(dialog.Chosen(id)));
     labels = std::move(newLabels);
-    identities.assign(blocks.begin(), blocks.end());
+    identities = std::move(newIdentities);
     dialog.SetLines(id, lines = std::move(newLines));
-    Choose(same == blocks.end() ? chosen : (*same)->GetShortLabel());
+    Choose(same ? same->GetShortLabel() : chosen);
 }
 
 void BlockCombo::Choose(const std::string& label)

@@ -22,5 +22,5 @@ private:
     const int id;
     const std::string before;    // each name
     std::vector<std::string> labels, lines;
-    std::vector<const void*> identities;    // only compared: the blocks may be gone
+    std::vector<unsigned> identities;
 };

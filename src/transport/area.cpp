@@ -74,6 +74,16 @@ Celement GetHeaviestProduct()
     return joinsTarget ? Celement(C_fusion_compound(Projectile(), TargetMaterial())) : Celement(Projectile());
 }
 
+FragmentRect GetProductRange()
+{
+    const Celement top = GetHeaviestProduct();
+    if (Options().mechanism != Mechanism::FusionResidue) return {1, 0, top.GetZ(), top.GetN()};
+    // A nucleon that evaporates takes 4 MeV or more along, also in an alpha particle.
+    const double excitation_MeV = C_fusion_compound(Projectile(), TargetMaterial()).GetExcitationEnergy();
+    const int nucleons = std::max(int(excitation_MeV / 4), 1);
+    return {top.GetZ() - nucleons / 2, top.GetN() - nucleons, top.GetZ(), top.GetN()};
+}
+
 bool CalcPreparedNucleus(RunMonitor& monitor)
 {
     const Creglage& nucleus = CurrentNucleus();

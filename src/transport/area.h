@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "nucdata/element.h"
+#include "platform/options.h"
 
 struct RunMonitor;
 
@@ -23,7 +24,9 @@ struct AreaHooks {
 
 enum class AreaEnding { Finished, Stopped, Refused };    // refused: the secondary reactions were not calculated
 
-Celement GetHeaviestProduct();    // of the present mechanism, but for pick-up: the beam, or what it becomes with the target
+// Of the present mechanism, but for pick-up: the beam, or what it becomes with the target.
+Celement GetHeaviestProduct();
+FragmentRect GetProductRange();    // up to it, from the lightest; residues of fusion stay near the compound nucleus
 
 // From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says.
 AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks = {});

@@ -120,7 +120,7 @@ TEST_F(IdentificationMenu, WhatIsMissingIsAskedFor)
 
     Settings().plots.dE2 = "M1";    // which has no thickness
     EXPECT_FALSE(Open(29013));
-    EXPECT_THAT(user.heard.back(), HasSubstr("has been changed"));
+    EXPECT_THAT(user.heard.back(), HasSubstr("It is now 100 micron: Position"));
     EXPECT_EQ(static_cast<BLOCK_Compound*>(FindBlockByLabel("M1"))->material.GetThickness(), 100);
 
     NextDialog<TBiDlg>([](TBiDlg&) {});

@@ -23,7 +23,7 @@
 
 namespace {
 
-enum { Models = 3, Calculations = 4, Plots1D = 6, Plots2D = 7, BlockDialogs = 10 };    // the menus by place, and what follows them
+enum { Models = 3, Calculations = 4, Utilities = 5, Plots1D = 6, Plots2D = 7, BlockDialogs = 10 };    // the menus by place, and what follows them
 
 // Results come and go as plots need them; the set-up is what stands before them.
 std::string SetupText()
@@ -242,6 +242,7 @@ TEST_P(AfterOtherDocuments, ToolsProposeAndFindTheSame)
             SCOPED_TRACE(std::to_string(steps[i].command) + " " + steps[i].name);
             for (const char* other : {"u238_fission.kpp", "gas_cell.kpp"}) use(steps[i], folder + other);
             const Told now = use(steps[i], example);
+            if (getenv("KOVA_TRACE_WALK")) qInfo().noquote() << steps[i].name.c_str() << "\n" << now.dialogs.c_str() << now.plots.c_str();
             EXPECT_EQ(now.dialogs, alone[i].dialogs);
             if (now.plots != "stopped" && alone[i].plots != "stopped") {
                 EXPECT_EQ(now.plots, alone[i].plots);
@@ -250,7 +251,7 @@ TEST_P(AfterOtherDocuments, ToolsProposeAndFindTheSame)
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Menu, AfterOtherDocuments, testing::Values(int(Calculations), int(Plots1D), int(Plots2D)));
+INSTANTIATE_TEST_SUITE_P(Menu, AfterOtherDocuments, testing::Values(int(Calculations), int(Utilities), int(Plots1D), int(Plots2D)));
 
 TEST(Examples, OpenTunedAndGiveARate)
 {

@@ -84,8 +84,8 @@ bool StoppedWithoutResults(User& user, bool stopped, double highestRate_pps)
 template <class Settings> void ProposeRectangle(Settings& settings, int pickUp)
 {
     if (settings.Z1 != 0) return;
-    const Celement top = GetHeaviestProduct();
-    settings.Z1 = 1, settings.N1 = 0, settings.Z2 = top.GetZ() + pickUp, settings.N2 = top.GetN() + pickUp;
+    const FragmentRect range = GetProductRange();
+    settings.Z1 = range.z0, settings.N1 = range.n0, settings.Z2 = range.z1 + pickUp, settings.N2 = range.n1 + pickUp;
 }
 
 void CmBrhoScanning(Host host, BrhoScanSettings& settings)

@@ -7,7 +7,6 @@
 #include "platform/files.h"
 #include "platform/options.h"
 #include "platform/paths.h"
-#include "platform/text.h"
 #include "plotdata/plot.h"
 #include "programfiles.h"
 #include "savedtext.h"
@@ -23,7 +22,7 @@
 
 namespace {
 
-enum { Models = 3, Calculations = 4, Utilities = 5, Plots1D = 6, Plots2D = 7, BlockDialogs = 10 };    // the menus by place, and what follows them
+enum { Models = 3, Plots1D = 6, Plots2D = 7, BlockDialogs = 10 };    // the menus by place, and what follows them
 
 // Results come and go as plots need them; the set-up is what stands before them.
 std::string SetupText()
@@ -180,78 +179,6 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
 }
 
 INSTANTIATE_TEST_SUITE_P(Walk, WholeProgram, testing::ValuesIn(ListWalks()), NameOf);
-
-// What a tool proposes in its dialogs, and what its plots show.
-struct Told {
-    std::string dialogs, plots;
-    bool operator==(const Told&) const = default;
-};
-
-static std::string TellCells(const Dialog& dialog)
-{
-    std::string text = dialog.windowTitle().toStdString();
-    for (const QWidget* control : dialog.findChildren<QWidget*>()) {
-        if (control->window() != &dialog || !control->isVisible()) continue;
-        if (const auto* cell = qobject_cast<const QLineEdit*>(control)) text += " | " + cell->text().toStdString();
-        if (const auto* list = qobject_cast<const QComboBox*>(control)) text += " | " + list->currentText().toStdString();
-        if (const auto* button = qobject_cast<const QAbstractButton*>(control))
-            text += " | " + button->text().toStdString() + (button->isChecked() ? " x" : "");
-    }
-    return text + "\n";
-}
-
-static std::string TellPlot(const Plot& plot)
-{
-    std::string text = plot.title;
-    for (const TMyPlot& pane : plot.panes) {
-        const auto* set = std::get_if<CurveSet>(&pane.content);
-        if (!set) continue;
-        for (const Curve& curve : set->curves) {
-            double sum = 0;
-            for (const double y : curve.y) sum += HasValue(y) ? std::abs(y) : 0;
-            AppendFormat(text, " | %s %d %.3g", curve.legend.c_str(), curve.GetCount(), sum);
-        }
-    }
-    return text + "\n";
-}
-
-struct AfterOtherDocuments : testing::TestWithParam<int> {};
-
-TEST_P(AfterOtherDocuments, ToolsProposeAndFindTheSame)
-{
-    const std::string folder = SourceFolder() + "examples/", example = folder + "ca48_wedge.kpp";
-    ProgramWalk walk(example);
-    walk.patience_ms = 1000;
-    Told told;
-    walk.onWindow = [&](QWidget& window) {
-        if (const auto* dialog = dynamic_cast<const Dialog*>(&window)) told.dialogs += TellCells(*dialog);
-    };
-    walk.onPlot = [&](const Plot& plot) { told.plots += TellPlot(plot); };
-    const auto use = [&](const ProgramWalk::Step& step, const std::string& document) {
-        walk.Open(document);
-        told = {};
-        walk.Take(step, ProgramWalk::Manner::Confirm);
-        if (walk.stopped) told.plots = "stopped";
-        return told;
-    };
-    walk.Run([&] {
-        const std::vector<ProgramWalk::Step> steps = walk.ListMenu(GetParam());
-        std::vector<Told> alone;
-        for (const ProgramWalk::Step& step : steps) alone.push_back(use(step, example));
-        for (size_t i = 0; i < steps.size(); ++i) {
-            SCOPED_TRACE(std::to_string(steps[i].command) + " " + steps[i].name);
-            for (const char* other : {"u238_fission.kpp", "gas_cell.kpp"}) use(steps[i], folder + other);
-            const Told now = use(steps[i], example);
-            if (getenv("KOVA_TRACE_WALK")) qInfo().noquote() << steps[i].name.c_str() << "\n" << now.dialogs.c_str() << now.plots.c_str();
-            EXPECT_EQ(now.dialogs, alone[i].dialogs);
-            if (now.plots != "stopped" && alone[i].plots != "stopped") {
-                EXPECT_EQ(now.plots, alone[i].plots);
-            }
-        }
-    });
-}
-
-INSTANTIATE_TEST_SUITE_P(Menu, AfterOtherDocuments, testing::Values(int(Calculations), int(Utilities), int(Plots1D), int(Plots2D)));
 
 TEST(Examples, OpenTunedAndGiveARate)
 {

@@ -18,8 +18,8 @@ public:
         double running_s = 0;
     };
     virtual Counts GetCounts() const { return counts; }
-    int64_t GetTried() const { return counts.tried; }
-    int64_t GetAccepted() const { return counts.accepted; }
+    int64_t GetTried() const { return GetCounts().tried; }
+    int64_t GetAccepted() const { return GetCounts().accepted; }
 
 protected:
     enum class Event { Accepted, Refused, NoMore };

@@ -16,7 +16,7 @@ static Calibration* FindOriginal(const AxisCalibration& axis)
 
 std::optional<AxisCalibration> GetAxisCalibration(const BLOCK* detector, AxisCalibration::Of quantity)
 {
-    AxisCalibration axis{{}, quantity, (detector ? detector : &Blocks().Target())->GetIdentity()};
+    AxisCalibration axis{Calibration(), quantity, (detector ? detector : &Blocks().Target())->GetIdentity()};
     const Calibration* original = FindOriginal(axis);
     if (!original) return {};
     axis.calibration = *original;

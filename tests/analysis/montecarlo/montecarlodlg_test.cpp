@@ -56,9 +56,11 @@ protected:
         return sum;
     }
     // Lets the window run, then presses "STOP".
-    static void RunTo(TGraph& graph, int64_t rays)
+    static void RunOn(TGraph& graph, int64_t rays)
     {
-        while (graph.IsRunning() && RunOf(graph).GetTried() < rays) QCoreApplication::processEvents();
+        const auto& source = static_cast<const CountingSource&>(*graph.GetRun().GetSource());
+        const int64_t last = source.GetTried() + rays;
+        while (graph.IsRunning() && source.GetTried() < last) QCoreApplication::processEvents();
         if (graph.IsRunning()) graph.GetRun().GetButton().click();
     }
     static void Look(QWidget& window, const char* name)
@@ -92,7 +94,7 @@ TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
     TGraph& graph = *dialog.GetPreviousPlot();
     QPushButton& button = graph.GetRun().GetButton();
     EXPECT_EQ(button.text(), "STOP");
-    RunTo(graph, 100000);
+    RunOn(graph, 100000);
     EXPECT_EQ(button.text(), "Continue");
     EXPECT_NEAR(RunOf(graph).GetRate() / rate_pps, 1, 0.05);
     EXPECT_EQ(SavedText(), before);
@@ -120,7 +122,7 @@ TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
     EXPECT_EQ(RunOf(graph).GetTried(), 0);
     EXPECT_EQ(Blocks().Target().losses.GetArrived(0), 0);
     button.click();
-    RunTo(graph, 1000);
+    RunOn(graph, 1000);
 
     const double last = Counts(graph);
     ++SetupRevision();
@@ -157,7 +159,7 @@ TEST_F(MonteCarloDialog, AddsAListOfIsotopesToThePreviousPlot)
     EXPECT_EQ(dialog.Text(D::ListFile), "ca48_wedge: 6");
     Press(dialog, D::RunPlot);
     TGraph& graph = *dialog.GetPreviousPlot();
-    RunTo(graph, 100000);
+    RunOn(graph, 100000);
     graph.showNormal(), graph.resize(1200, 800);
     Look(graph, "group");
     const double counted = Counts(graph);
@@ -175,7 +177,7 @@ TEST_F(MonteCarloDialog, AddsAListOfIsotopesToThePreviousPlot)
     Press(dialog, D::AddToPrevious);
     Press(dialog, D::RunPlot);
     ASSERT_EQ(dialog.GetPreviousPlot(), &graph);
-    RunTo(graph, 100);
+    RunOn(graph, 100);
     EXPECT_EQ(Counts(graph), counted + 4);
 
     delete &graph;
@@ -190,7 +192,7 @@ TEST_F(MonteCarloDialog, WhatIsAddedToThePlotOfOneNucleusBringsAllNames)
     Press(dialog, OnY + RayQuantity::Energy);
     Press(dialog, D::RunPlot);
     TGraph& graph = *dialog.GetPreviousPlot();
-    RunTo(graph, 1000);
+    RunOn(graph, 1000);
     const CountGrid& grid = GridOf(graph);
     EXPECT_FALSE(grid.identification || std::ranges::count(graph.GetButtons(), int(TGraph::Identification)));
 
@@ -199,7 +201,7 @@ TEST_F(MonteCarloDialog, WhatIsAddedToThePlotOfOneNucleusBringsAllNames)
     Press(dialog, D::AddToPrevious);
     Press(dialog, D::RunPlot);
     ASSERT_EQ(dialog.GetPreviousPlot(), &graph);
-    RunTo(graph, 100000);
+    RunOn(graph, 100000);
     EXPECT_TRUE(grid.identification && std::ranges::count(graph.GetButtons(), int(TGraph::Identification)));
     EXPECT_GT(grid.labels.size(), 2u);
     EXPECT_NE(grid.labels[0].text.find("S"), std::string::npos) << "the first nucleus";
@@ -223,7 +225,7 @@ TEST_F(MonteCarloDialog, PlotsEnvelopesAndDeposition)
         EXPECT_FALSE(dialog.Control(D::RunToFile)->isVisible());
         Press(dialog, D::RunPlot);
         TGraph& graph = *dialog.GetPreviousPlot();
-        RunTo(graph, 5000);
+        RunOn(graph, 5000);
         EXPECT_EQ(graph.GetPlot().kind, c.kind);
         EXPECT_GT(Counts(graph), 0);
         graph.showNormal(), graph.resize(1200, 800);
@@ -293,7 +295,7 @@ TEST_F(MonteCarloDialog, WritesARayFileAndStops)
         Press(file, Dialog::Ok);
     });
     Press(dialog, D::RunToFile);
-    RunTo(*dialog.GetPreviousPlot(), 1000000);
+    RunOn(*dialog.GetPreviousPlot(), 1000000);
     EXPECT_EQ(RunOf(*dialog.GetPreviousPlot()).GetAccepted(), 250);
     EXPECT_EQ(Paths().monteCarloRayFile, "own.ray");
     EXPECT_EQ(CountInputRays(Paths().filesDir + "/own.ray"), 250);
@@ -326,7 +328,7 @@ TEST_F(MonteCarloDialog, BorrowsWhatProductsOfASecondTargetNeed)
     user.answers = {Answer::Yes, Answer::Yes};
     Press(dialog, D::RunPlot);
     ASSERT_NE(dialog.GetPreviousPlot(), nullptr);
-    RunTo(*dialog.GetPreviousPlot(), 20000);
+    RunOn(*dialog.GetPreviousPlot(), 20000);
     EXPECT_GT(RunOf(*dialog.GetPreviousPlot()).GetAccepted(), 100);
     EXPECT_EQ(SavedText(), before);
 }

@@ -29,19 +29,22 @@ static std::vector<std::string> ListBlockNames()
 
 static bool RunDialog(Host host, BLOCK& block)
 {
-    const BlockKind kind = block.GetKind();
-    if (kind != BlockKind::Target && kind != BlockKind::Stripper) {
-        const BlockDialog& dialog = BlockDialogOf(kind);
-        // The dialog may rename its block, which wedges and menus know by its name.
-        TargetNames names;
-        const std::vector<std::string> before = ListBlockNames();
-        const bool confirmed = dialog && dialog(host, block);
-        names.Follow();
-        if (ListBlockNames() != before) host.commands.Post(RefreshAll);
-        return confirmed;
-    }
+    const BlockDialog& dialog = BlockDialogOf(block.GetKind());
+    // The dialog may rename its block, which wedges and menus know by its name.
+    TargetNames names;
+    const std::vector<std::string> before = ListBlockNames();
+    const bool confirmed = dialog && dialog(host, block);
+    names.Follow();
+    if (ListBlockNames() != before) host.commands.Post(RefreshAll);
+    return confirmed;
+}
+
+// By a command that refreshes the set-up itself.
+static bool EditTargetOrStripper(Host host, BlockKind kind)
+{
     MaterialDialogAccepted() = false;
     host.commands.Run(kind == BlockKind::Target ? 18843 : 18844);
+    host.commands.Post(RedrawViews);
     return std::exchange(MaterialDialogAccepted(), false);
 }
 
@@ -53,7 +56,12 @@ static bool Finish(Host host, bool confirmed)
     return confirmed;
 }
 
-bool EditBlock(Host host, BLOCK& block) { return Finish(host, RunDialog(host, block)); }
+bool EditBlock(Host host, BLOCK& block)
+{
+    const BlockKind kind = block.GetKind();
+    if (kind == BlockKind::Target || kind == BlockKind::Stripper) return EditTargetOrStripper(host, kind);
+    return Finish(host, RunDialog(host, block));
+}
 
 bool EditSlits(Host host, BLOCK& block) { return Finish(host, TAccDlg(host, block).exec() == QDialog::Accepted); }
 

@@ -204,7 +204,8 @@ void TDOB::CalculateOtherBlocks()
     for (BLOCK_Optic* b = &block; (b = FindTunedUpstream(b->GetPrevEnabled()));) GetBlockSettingForFragment(*b);
     RetuneTunedBlocks(block.GetNextEnabled());
     otherBlocksChanged = true;
-    TDOB::Accepted();
+    commands.Run(RefreshSetup);
+    commands.Post(RedrawViews);
 }
 
 // ---------------------------------------------------------------- the end
@@ -225,10 +226,4 @@ bool TDOB::MayAccept()
     Warn();
     block.referenceRow = selectedRow;
     return true;
-}
-
-void TDOB::Accepted()
-{
-    commands.Run(RefreshSetup);
-    commands.Post(RedrawViews);
 }

@@ -42,7 +42,6 @@ protected:
 
     void UpdateControls() override;
     bool MayAccept() override;
-    void Accepted() override;
     virtual void UpdateReferenceRow() {}       // the user has selected another one
     virtual void SetSectionElementMode(ElementMode mode);
     virtual void CalcFromSettingFragment();    // the button "Previous"

@@ -254,7 +254,6 @@ void TOpticBlockDlg::accept()
     block.SetMatrixUnits(OpticsUnits::Mm);
     snapshot.Release();
     QDialog::accept();
-    Accepted();
 }
 
 void TOpticBlockDlg::reject()

@@ -65,7 +65,6 @@ protected:
     void EnterValue(int id, double value);      // as if it were typed
     bool CheckCells();                          // tells the user when one is bad
     virtual bool MayAccept() { return true; }   // the dialog's own checks and questions, after that of the cells
-    virtual void Accepted() {}
     bool AskRecalculate();                      // cells were edited since the matrix was calculated
 
     virtual bool CmOpticalMatrix();             // true: confirmed

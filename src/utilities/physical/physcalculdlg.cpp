@@ -227,7 +227,7 @@ void TPhysCalculDlg::EditBlockMaterial()
     Recalculate();    // the line may have changed a moment ago
     const std::vector<BLOCK*> blocks = ListFinalMaterials();
     if (const int row = Chosen(BlockList); row >= 0 && blocks[row]->GetKind() == BlockKind::Material)
-        if (EditBlock(Here(), *blocks[row])) commands.Run(RefreshAll);
+        EditBlock(Here(), *blocks[row]);
     Recalculate();
 }
 

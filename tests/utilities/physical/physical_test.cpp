@@ -97,7 +97,7 @@ TEST_F(PhysicalCalculator, TheStackTakesAllOfAnIonThatStops)
 
     // An edited block reaches the main window at once.
     int refreshes = 0;
-    commands.On(RefreshAll, [&] { ++refreshes; });
+    commands.On(RefreshSetup, [&] { ++refreshes; });
     BlockDialogOf(BlockKind::Material) = [&](Host, BLOCK&) { return first.material.SetThicknessValue(1000), true; };
     DoubleClick(dialog, P::BlockList, 0);
     BlockDialogOf(BlockKind::Material) = {};

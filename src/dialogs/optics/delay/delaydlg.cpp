@@ -92,9 +92,3 @@ void TDelayDlg::UpdateControls()
         Enable(RateSection + RegionPlot + region, file.GetTable());
     }
 }
-
-void TDelayDlg::Accepted()
-{
-    commands.Run(RedrawViews);
-    commands.Post(ClearRates);
-}

@@ -16,7 +16,6 @@ private:
     QWidget* SectionBox(int section, const char* title, const char* quantity, EfficiensyStruct& table,
                         const std::function<Row(int region)>& cells);
     void UpdateControls() override;
-    void Accepted() override;
 
     BLOCK_Delay& delay;
 };

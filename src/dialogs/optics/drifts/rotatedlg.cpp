@@ -23,9 +23,3 @@ TRotateDlg::TRotateDlg(Host host, BLOCK_Rotate& block) : TOpticBlockDlg(host, bl
 
 // The matrix belongs to the angle, and goes back with it.
 bool TRotateDlg::CmOpticalMatrix() { return EditOpticalMatrix(Here(), block); }
-
-void TRotateDlg::Accepted()
-{
-    commands.Run(RefreshSetup);
-    commands.Run(RedrawViews);
-}

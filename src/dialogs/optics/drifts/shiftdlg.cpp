@@ -29,9 +29,3 @@ void TShiftDlg::UpdateControls()
         SetNumber(DegreesX + plane, "%.2f", MradToDeg(shift[2 * plane + 1]));
     }
 }
-
-void TShiftDlg::Accepted()
-{
-    commands.Run(RedrawViews);
-    commands.Post(ClearRates);
-}

@@ -12,7 +12,6 @@ public:
 
 private:
     void UpdateControls() override;
-    void Accepted() override;
 
     BEAM& shift;
     bool inCentimetres = false;    // on the screen; the block keeps mm

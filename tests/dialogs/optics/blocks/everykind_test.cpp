@@ -192,7 +192,9 @@ TEST_P(EveryKind, CancelAndAnIdleOkLeaveTheDocumentAsItWas)
         EXPECT_EQ(SavedText(), before);
 
         const auto idle = [](Dialog& d) { Press(d, Dialog::Ok); };
+        const int refreshed = refreshes;
         EXPECT_TRUE(Edit(block, idle));
+        EXPECT_EQ(refreshes, refreshed + 1) << "a warning would come twice";
         EXPECT_EQ(SavedText(), before);
 
         if (GetParam().mode < DriftMode::Multipole) continue;

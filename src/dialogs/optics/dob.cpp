@@ -184,6 +184,7 @@ void TDOB::ApplyBlockCharge(int electrons)
 void TDOB::SetSectionElementMode(ElementMode mode)
 {
     block.SetCalculatedMatrix(mode);
+    elementHasChanged = true;
     if (mode == ElementMode::Element)
         user.Show(Box::Note,
                   "This block is set as Element!\nIts matrix CAN be calculated by means of the code\n"
@@ -194,6 +195,26 @@ void TDOB::SetSectionElementMode(ElementMode mode)
                   "This block is set as Section!\nIts matrix CANNOT be calculated here.\n"
                   "Check block legnth, quad numbers!",
                   "\"S\"-block mode selected!");
+}
+
+Live TDOB::SizeOfElement(Live value)
+{
+    return value.Then([this] { elementHasChanged = true; });
+}
+
+void TDOB::UpdateOwnMatrix() { block.UpdateMatrix(); }
+
+void TDOB::FollowElement()
+{
+    if (!std::exchange(elementHasChanged, false) || !IsElement() || IsLinked()) return;
+    block.ClearHigherOrders();
+    UpdateOwnMatrix();
+}
+
+bool TDOB::CmOpticalMatrix()
+{
+    FollowElement();
+    return TOpticBlockDlg::CmOpticalMatrix();
 }
 
 void TDOB::CalcFromSettingFragment() { TuneBlockForFragment(block); }
@@ -224,6 +245,7 @@ void TDOB::reject()
 bool TDOB::MayAccept()
 {
     Warn();
+    FollowElement();
     block.referenceRow = selectedRow;
     return true;
 }

@@ -47,11 +47,16 @@ protected:
     virtual void CalcFromSettingFragment();    // the button "Previous"
     virtual void ReadCalibrationFile();
     virtual const char* GetWarning() const { return nullptr; }    // about the block as OK or Cancel leaves it
+    Live SizeOfElement(Live value);            // with it the matrix changes
+    virtual void UpdateOwnMatrix();            // of the element as it is now
+    void FollowElement();                      // that, where size or mode have changed since and no file gives the matrix
+    bool CmOpticalMatrix() override;
     bool IsElement() const;
     bool IsLinked() const;                     // the matrix comes from a COSY file
 
     int selectedRow;
     CalibrationTable calibration;
+    bool elementHasChanged = false;            // since its matrix was calculated
 
 private:
     QWidget* NeighbourBox();

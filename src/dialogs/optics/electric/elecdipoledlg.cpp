@@ -61,17 +61,18 @@ QWidget* TElecDipoleDlg::ConstantsBox()
                    [](double gap_m) { return gap_m >= SmallestGap_m; }),
           "m"},
          {"Radius (r0) =",
-          LiveCell(Radius, Positive, "%.4f", KeepingReference(deflector.radius_m),
+          LiveCell(Radius, Positive, "%.4f", SizeOfElement(KeepingReference(deflector.radius_m)),
                    [](double radius_m) { return radius_m >= 0.001; }),
           "m"},
-         {"Angle =", LiveCell(Angle, Signed, "%.2f", deflector.angle_deg), "deg"},
+         {"Angle =", LiveCell(Angle, Signed, "%.2f", SizeOfElement(deflector.angle_deg)), "deg"},
          {"Length =", Label(Length), "m"},
-         {"Separation plane", InLine(LiveChoice(Horizontal, {"Horizontal", "Vertical"}, deflector.direction))}});
+         {"Separation plane", InLine(LiveChoice(Horizontal, {"Horizontal", "Vertical"}, SizeOfElement(deflector.direction)))}});
 }
 
 QWidget* TElecDipoleDlg::AdvancedBox()
 {
-    const QList<Row> shapes = LiveChoice(Cylindrical, {"Cylindrical", "Spherical", "Toroidal"}, deflector.bendType);
+    const QList<Row> shapes =
+        LiveChoice(Cylindrical, {"Cylindrical", "Spherical", "Toroidal"}, SizeOfElement(deflector.bendType));
     const Live automatic([this] { return deflector.automatic == AutoUpdate::KeepMatrix; }, [this](double on) {
         deflector.automatic = on ? AutoUpdate::KeepMatrix : AutoUpdate::Nothing;
     });
@@ -84,10 +85,10 @@ QWidget* TElecDipoleDlg::AdvancedBox()
                 {shapes[0][0], "infinite"},
                 {shapes[1][0], Label(SphereRadius)},
                 {shapes[2][0],
-                 LiveCell(SecondRadius, "0-9. -", "%.3f", deflector.toroidalRadius_m,
+                 LiveCell(SecondRadius, "0-9. -", "%.3f", SizeOfElement(deflector.toroidalRadius_m),
                           [](double radius_m) { return radius_m != 0; }),
                  Gap()}})},
-         {LiveBox(SecondOrder, "Calculate 2nd order matrix elements", deflector.calculateSecondOrder)},
+         {LiveBox(SecondOrder, "Calculate 2nd order matrix elements", SizeOfElement(deflector.calculateSecondOrder))},
          {LiveBox(Automatic, "Automatically recalculate the matrix, when\nKOVA++ has changed the block rigidity",
                   automatic)},
          {Beside({ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); }),
@@ -108,11 +109,20 @@ void TElecDipoleDlg::CmMatrixCalculations()
 {
     if (!CheckCells()) return;
     ShowLines(Here(), " Utility: Electrostatic deflector", MakeDeflectorReport(deflector));
-    if (user.Show(Box::YesNo, "Do you want to assign these calculations with the optical matrix of the current block?",
-                  "Accept?") != Answer::Yes)
-        return;
-    deflector.ClearHigherOrders();
-    deflector.UpdateMatrix();
+    reported = true;
+}
+
+// A question over the report would keep it from being read, so it waits for OK. An element that has changed needs none.
+bool TElecDipoleDlg::MayAccept()
+{
+    const bool follows = elementHasChanged && !IsLinked();
+    if (std::exchange(reported, false) && IsElement() && !follows &&
+        user.Show(Box::YesNo, "Do you want to assign these calculations with the optical matrix of the current block?",
+                  "Accept?") == Answer::Yes) {
+        deflector.FreeLinkName();
+        elementHasChanged = true;
+    }
+    return TDOB::MayAccept();
 }
 
 const char* TElecDipoleDlg::GetWarning() const

@@ -22,8 +22,10 @@ private:
     Live KeepingReference(double& size_m);
     void UpdateControls() override;
     const char* GetWarning() const override;
+    bool MayAccept() override;
     void CmMatrixCalculations();
 
     BLOCK_ED& deflector;
     std::vector<Live> settings;    // of the rows
+    bool reported = false;         // the calculated matrix, and the user has not yet decided on it
 };

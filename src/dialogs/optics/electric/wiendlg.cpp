@@ -42,8 +42,8 @@ QWidget* TWienDlg::ConstantsBox()
                  {{"Dispersion coefficient", LiveCell(Coefficient, Real, "%.4e", filter.dispersionCoef), unit},
                   {"\"Classical\" solution for\nthe Dispersion coefficient", Label(Classical), unit},
                   {"Electric & magnetic effective\nlengths relation (L_E / L_B)",
-                   LiveCell(LengthRatio, "0-9.", "%.4f", filter.lengthRelation), Gap()},
-                  {"Length of the Wien filter", LiveCell(FilterLength, "0-9.", "%.2f", length), "m"},
+                   LiveCell(LengthRatio, "0-9.", "%.4f", SizeOfElement(filter.lengthRelation)), Gap()},
+                  {"Length of the Wien filter", LiveCell(FilterLength, "0-9.", "%.2f", SizeOfElement(length)), "m"},
                   {"Block (total)", Label(BlockLength), "m"},
                   {matrix},
                   {ActionButton(FromMatrix, "COSY-link: Get the Dispersion Coefficient\nfrom the Optic Matrix", "link",
@@ -60,7 +60,7 @@ QList<Row> TWienDlg::ChoiceRows()
             "Select constant parameter if Brho changes",
             {{InLine(LiveChoice(KeepDispersion, {"Dispersion (VESKA)", "Electric field", "Magnetic field"}, kept))}})},
         {Group("Separation velocity plane",
-               LiveChoice(Horizontal, {"Horizontal (VAMOS)", "Vertical (KOVA3)"}, filter.plane)),
+               LiveChoice(Horizontal, {"Horizontal (VAMOS)", "Vertical (KOVA3)"}, SizeOfElement(filter.plane))),
          Group("Bending direction", LiveChoice(Clockwise, {"Clockwise (default)", "Counterclockwise"},
                                                Live(filter.bending).Then([this] { AskAfterBending(); })))}};
 }
@@ -94,6 +94,11 @@ void TWienDlg::SetSectionElementMode(ElementMode mode)
     const double length_m = GetFilterLength();
     TDOB::SetSectionElementMode(mode);
     if (mode == ElementMode::Element) filter.SetLength(length_m);
+}
+
+void TWienDlg::UpdateOwnMatrix()
+{
+    if (filter.UpdateMatrix(true)) NoteGivenDispersions();
 }
 
 void TWienDlg::AskAfterBending()
@@ -133,7 +138,7 @@ void TWienDlg::CmCalculateMatrix()
     matrix.SetUnits(OpticsUnits::Mm);
     double offered = coefficient;    // no value any more once the user has taken it alone
     const bool both = TWienMatrixDlg(Here(), matrix, offered).exec();
-    if (both) filter.matrix = matrix;
+    if (both) filter.matrix = matrix, elementHasChanged = false;
     if (both || !HasValue(offered)) filter.dispersionCoef = coefficient;
 }
 

@@ -21,6 +21,7 @@ private:
     void UpdateControls() override;
     void ReadCalibrationFile() override;
     void SetSectionElementMode(ElementMode mode) override;
+    void UpdateOwnMatrix() override;
     const char* GetWarning() const override;
     bool CmOpticalMatrix() override;
     void CmCalculateMatrix();

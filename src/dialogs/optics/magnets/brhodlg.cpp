@@ -37,8 +37,9 @@ QWidget* TBrhoDlg::BendBox()
     } else {
         const Live radius([this] { return dipole.radius_m; },
                           [this](double value_m) { ChangeRadius([&] { dipole.radius_m = value_m; }); });
-        LiveCell(Radius, Positive, "%.5f", radius, [](double value_m) { return value_m >= SmallestRadius_m; });
-        LiveCell(Angle, Signed, "%.5f", dipole.angle_deg);
+        LiveCell(Radius, Positive, "%.5f", SizeOfElement(radius),
+                 [](double value_m) { return value_m >= SmallestRadius_m; });
+        LiveCell(Angle, Signed, "%.5f", SizeOfElement(dipole.angle_deg));
     }
     QList<Row> rows = {{"Radius =", Control(Radius), "m"}, {"Angle =", Control(Angle), "deg"},
                        {"Length =", Label(Length), "m"}};
@@ -71,7 +72,9 @@ void TBrhoDlg::ReadCalibrationFile()
 
 bool TBrhoDlg::CmMatrixCalculations()
 {
-    return CheckCells() && TDipoleTransportDlg(Here(), dipole).exec();
+    if (!CheckCells() || !TDipoleTransportDlg(Here(), dipole).exec()) return false;
+    elementHasChanged = false;
+    return true;
 }
 
 const char* TBrhoDlg::GetWarning() const

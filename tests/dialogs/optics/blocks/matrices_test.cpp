@@ -86,6 +86,34 @@ TEST_F(Matrices, OfADipoleFollowTheCellsAsTheyAreAtOk)
                     [=](double x, double) { return B + gradient * x; }}, dipole);
 }
 
+// Nobody has to ask for it: a sector of 3 m disperses by R (1 - cos).
+TEST_F(Matrices, OfAnElementFollowsItsSizeAndMode)
+{
+    auto& dipole = Append<BLOCK_D>(BlockKind::Dipole);
+    const auto edit = [&](std::initializer_list<Step> steps, int leave = Dialog::Ok) {
+        TBrhoDlg dialog(host, dipole);
+        Do(dialog, steps);
+        Press(dialog, leave);
+        return dipole.GetDispersion(0);
+    };
+    EXPECT_EQ(edit({{TBrhoDlg::Angle, "30"}}), 0) << "a section keeps the matrix that it was given";
+    EXPECT_NEAR(edit({{TDOB::ElementModeButton}}), 30 * (1 - std::cos(M_PI / 6)), 1e-6);
+    EXPECT_NEAR(edit({{TBrhoDlg::Angle, "45"}}), 30 * (1 - std::sqrt(0.5)), 1e-6);
+    EXPECT_NEAR(edit({{TBrhoDlg::Radius, "2"}}), 20 * (1 - std::sqrt(0.5)), 1e-6);
+    EXPECT_NEAR(edit({{TBrhoDlg::Radius, "3"}}, Dialog::Cancel), 20 * (1 - std::sqrt(0.5)), 1e-6);
+    dipole.matrix(0, 5) = 7;
+    EXPECT_EQ(edit({{TDOB::Value, "2.5"}}), 7) << "only another rigidity";
+    dipole.SetCosyFileName("map.txt");
+    EXPECT_EQ(edit({{TBrhoDlg::Angle, "60"}}), 7) << "the file gives it";
+
+    auto& filter = Append<BLOCK_Wien>(BlockKind::Wien);
+    TWienDlg ofFilter(host, filter);
+    Do(ofFilter, {{TWienDlg::Value, "4000"}, {TWienDlg::FromPrevious}, {TDOB::ElementModeButton}, {Dialog::Ok}});
+    const double E = 1000 * filter.field_kVm, B = 1e-4 * filter.field_G;
+    ExpectMatrixOf({6, 0, [=](double, double) { return -B; }, [](double, double) { return 0; },
+                    [=](double, double y) { return -E * y; }}, filter);
+}
+
 TEST_F(Matrices, OfAMultipoleWithItsFringeField)
 {
     using M = TMultipoleDlg;
@@ -140,13 +168,25 @@ TEST_F(Matrices, OfACylindricalDeflector)
     Do(dialog, {{D::Selector + 2}, {D::Value + 2, "4"}, {D::Radius, "4"}});
     EXPECT_EQ(dialog.Text(D::Value), "1000");
 
-    user.answers = {Answer::Yes};
-    Do(dialog, {{D::ElementModeButton}, {D::Angle, "30"}, {D::FromPrevious}, {D::MatrixCalculations}, {Dialog::Ok}});
+    const size_t before = user.heard.size() + 1;    // the note about elements
+    Do(dialog, {{D::ElementModeButton}, {D::Angle, "30"}, {D::FromPrevious}, {D::MatrixCalculations}});
+    EXPECT_EQ(user.heard.size(), before) << "the report can be read";
+    Press(dialog, Dialog::Ok);
+    EXPECT_EQ(user.heard.size(), before) << "an element that has changed has a new matrix anyway";
     EXPECT_THAT(Report(window), testing::AllOf(HasSubstr("mode = Cylindrical"), HasSubstr("Electrostatic rigidity"),
                                                testing::Not(HasSubstr("TRANSFORM 2"))));
     const double E = 1000 * deflector.field_kVm;
     ExpectMatrixOf({.length_m = 4 * M_PI / 6, .curvature = 0.25,
                     .potential_V = [=](double x, double) { return 4 * E * std::log1p(x / 4); }}, deflector);
+
+    const double calculated = deflector.matrix(0, 5);
+    for (const Answer answer : {Answer::No, Answer::Yes}) {    // of a matrix that was typed
+        deflector.matrix(0, 5) = 7;
+        user.answers = {answer};
+        D again(host, deflector);
+        Do(again, {{D::MatrixCalculations}, {Dialog::Ok}});
+        EXPECT_NEAR(deflector.matrix(0, 5), answer == Answer::Yes ? calculated : 7, 1e-9);
+    }
 }
 
 TEST_F(Matrices, OfAWienFilterInEitherPlaneAndDirection)

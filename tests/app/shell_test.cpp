@@ -12,7 +12,11 @@
 #include "app/transportimport.h"
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_d.h"
+#include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_drift.h"
+#include "beamline/blocks/block_sol.h"
+#include "beamline/blocks/block_wien.h"
+#include "beamline/optics/lineoptics.h"
 #include "dialogs/optics/beam/beamdlg.h"
 #include "dialogs/optics/magnets/brhodlg.h"
 #include "experiment/experimentstate.h"
@@ -424,6 +428,9 @@ TEST_F(Shell, AReversedLineLeadsARayBackToItsStart)
         OpenExample();
         Options().strag_ang = Options().strag_ene = Options().defect = Options().loss_reaction = 0;
         for (BLOCK* block : ListRayBlocks()) block->planes[0].slits.SetUsed(false);
+        OPTICAL_MATRIX& first = static_cast<BLOCK_Optic*>(FindBlockOfKind(BlockKind::Dipole, 1))->matrix;
+        first(0, 0) = -1.25, first(1, 1) = -0.8, first(0, 1) = 0.4, first(1, 5) = 2;
+        RecalculateOptics();
         const auto send = [](const Ray& ray) {
             Paths().monteCarloInputRaysFile = "one.inrays";
             WriteWholeFile(GetInputRaysPath(), Format("16 26 16 %.9g 0 %.9g 0 %.9g 0 %.9g 0 %.9g 0\n", ray.x_mm,
@@ -822,6 +829,92 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
     EXPECT_NE(ReverseConfiguration(ReverseKind::GoForward), "");
     EXPECT_EQ(names(), "tuning D1 Q1 D2 ");
     EXPECT_GT(Projectile().energy_MeVu, 0);
+}
+
+// There and back is nothing, for every kind of block. None of these is the inverse of itself.
+TEST(ReverseConfiguration, TheWayBackIsTheInverseMap)
+{
+    const auto section = [](BLOCK_Optic& block) {
+        block.StoreSEMethod(ElementMode::Section);
+        block.matrix = OPTICAL_MATRIX();
+        block.matrix(0, 0) = 2, block.matrix(1, 1) = 0.5, block.matrix(0, 1) = 0.3;
+        block.matrix(0, 5) = 12, block.matrix(1, 5) = 4;
+    };
+    const struct { const char* what; BlockKind kind; std::function<void(BLOCK_Optic&)> make; } cases[] = {
+        {"section", BlockKind::Dipole, section},
+        {"beam line", BlockKind::Drift,
+         [&](BLOCK_Optic& block) { static_cast<BLOCK_Drift&>(block).SetElementType(DriftMode::BeamLine), section(block); }},
+        {"drift", BlockKind::Drift, [](BLOCK_Optic& block) { block.SetLength(2); }},
+        {"quadrupole", BlockKind::Drift,
+         [](BLOCK_Optic& block) {
+             auto& lens = static_cast<BLOCK_Drift&>(block);
+             lens.SetLength(0.5), lens.quadField_kG = 4, lens.automatic = AutoUpdate::KeepField;
+             lens.SetElementType(DriftMode::Multipole), lens.UpdateLengthFromType(), lens.UpdateMatrix();
+         }},
+        {"dipole", BlockKind::Dipole,
+         [](BLOCK_Optic& block) {
+             auto& magnet = static_cast<BLOCK_D&>(block);
+             magnet.SetCalculatedMatrix(ElementMode::Element);
+             magnet.angle_deg = 40, magnet.n = 0.3, magnet.entrance.angle_deg = 20, magnet.UpdateMatrix();
+         }},
+        {"map of a file", BlockKind::Dipole,
+         [&](BLOCK_Optic& block) {
+             block.SetCalculatedMatrix(ElementMode::Element), section(block), block.StoreSEMethod(ElementMode::Element);
+             block.SetCosyFileName("map.txt");
+         }},
+        {"filter", BlockKind::Wien,
+         [](BLOCK_Optic& block) {
+             auto& filter = static_cast<BLOCK_Wien&>(block);
+             filter.SetCalculatedMatrix(ElementMode::Element);
+             filter.plane = 0, filter.field_kVm = 3000, filter.SetVelocity(0.3), filter.UpdateMatrix(true);
+         }},
+        {"vertical filter as a section", BlockKind::Wien,
+         [&](BLOCK_Optic& block) {
+             auto& filter = static_cast<BLOCK_Wien&>(block);
+             filter.field_kVm = 3000, filter.SetVelocity(0.3), filter.matrix(3, 5) = 4;
+         }},
+        {"deflector", BlockKind::ElecDip,
+         [](BLOCK_Optic& block) {
+             block.SetCalculatedMatrix(ElementMode::Element), block.SetBrho(2), block.UpdateMatrix();
+         }},
+        {"compensating dipole", BlockKind::CompDip, [](BLOCK_Optic& block) { block.UpdateMatrix(); }},
+        {"solenoid", BlockKind::Solenoid,
+         [](BLOCK_Optic& block) {
+             auto& solenoid = static_cast<BLOCK_Sol&>(block);
+             solenoid.solenoid.secondHalf = 2, solenoid.solenoid.UpdateGeometry(), solenoid.SetLength();
+         }},
+        {"turn", BlockKind::Rotate, [](BLOCK_Optic& block) { static_cast<BLOCK_Rotate&>(block).SetAngle(30); }}};
+    for (const auto& c : cases)
+        for (const ReverseKind kind : {ReverseKind::GoForward, ReverseKind::GoBackwards}) {
+            SCOPED_TRACE(testing::Message() << c.what << (kind == ReverseKind::GoForward ? " forward" : " backwards"));
+            CreateDefaultSetup();
+            Blocks().DeleteSpectrometer();
+            static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole)).SetBrho(2);
+            auto& block = static_cast<BLOCK_Optic&>(*CreateBlock(c.kind));
+            AssignChargeSections();
+            c.make(block);
+            auto& last = static_cast<BLOCK_D&>(*CreateBlock(BlockKind::Dipole));
+            AssignChargeSections();
+            last.SetBrho(2);
+            RecalculateOptics();
+            const OPTICAL_MATRIX there = Optics().matrix;
+            ASSERT_EQ(ReverseConfiguration(kind), "");
+            AssignChargeSections();
+            RecalculateOptics();
+            const QTemporaryDir folder;
+            const std::string path = folder.filePath("back.kpp").toStdString();
+            ASSERT_EQ(WriteDocumentFile(path, FilePart::Document), "");
+            OpenSetup(path);    // a document keeps the way back
+            OPTICAL_MATRIX sides;
+            if (kind == ReverseKind::GoForward)
+                for (int i : {0, 3, 4}) sides(i, i) = -1;
+            const MATRIX both = sides.Multiply(Optics().matrix).Multiply(sides).Multiply(there);
+            for (int i = 0; i < 4; ++i)
+                for (int j = 0; j < 6; ++j)
+                    if (j != 4) { EXPECT_NEAR(both(i, j), i == j, 2e-5) << i << j; }
+            for (const BLOCK* b = Blocks().First(); b; b = b->GetNext())
+                if (b->IsOptical()) { EXPECT_EQ(static_cast<const BLOCK_Optic*>(b)->GetCosyFileName(), ""); }
+        }
 }
 
 // Seen from the other side it bends the other way, also where the fields are to follow a map that is kept.

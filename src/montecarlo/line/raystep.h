@@ -10,6 +10,8 @@
 #include "montecarlo/matter/raycharges.h"
 #include "transport/temporarily.h"
 
+#include <map>
+
 // One nucleus with its charge in every section, as the steps of a line need it.
 struct RayIon {
     explicit RayIon(const Creglage& ion);
@@ -43,8 +45,11 @@ public:
     int Pass(Ray& ray, const RayIon& ion, RayRandom& random);
     static bool AtExit(int code) { return code == RayCode::OpticSlits || code == RayCode::GasSlits; }
 
-    // The momentum (MeV/c) from which deviations count.
-    double GetReferenceMomentum(const RayIon& ion) const { return followsRay ? FindReference(ion) : reference_MeVc; }
+    // The momentum (MeV/c) from which the deviation of a ray counts.
+    double GetReferenceMomentum(const Ray& ray, const RayIon& ion) const
+    {
+        return followsRay ? FindReference(ion) : SelectionFor(ray, ion).momentum_MeVc;
+    }
 
     // Between the rays at the entrance and at the exit of optics with a length.
     PathCubic GetPath(const Ray& in, const Ray& out, int plane) const;
@@ -63,6 +68,16 @@ private:
     void PrepareScattering(const RayIon& ion);
     void PrepareOptics(const RayIon& ion);
     double FindReference(const RayIon& ion) const;
+    // What leads ions of one charge along the axis, and how the fields tell others from them.
+    struct Selection {
+        double momentum_MeVc = 0;
+        Deviation deviation;
+    };
+    Selection& SelectionFor(const Ray& ray, const RayIon& ion) const
+    {
+        return !followsCharge || ray.charge == selectedCharge ? selection : SelectionForOther(ray.charge, ion);
+    }
+    Selection& SelectionForOther(int charge, const RayIon& ion) const;
     void FindMeanCharge(const RayIon& ion);
     Temporarily<int> UseChargeOf(const RayIon& ion) const;
 
@@ -81,12 +96,13 @@ private:
     Role role;
     Opening acceptance, slits, aperture;
     const BLOCK* referenceBlock;
-    double reference_MeVc = 0;
-    bool followsRay = false;
+    mutable Selection selection;                // of ions with the charge below
+    int selectedCharge = 0;
+    mutable std::map<int, Selection> others;    // by charge
+    bool followsRay = false, followsCharge = false;
 
     // optics
     std::optional<RayMap> map;
-    Deviation deviation;
     double length_m = 0;
     int sectionCharge = 0;               // of a tuned block
     bool takesSectionCharge = false;

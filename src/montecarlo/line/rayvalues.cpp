@@ -20,7 +20,7 @@ double GetRayValue(int quantity, const Ray& ray, const RayIon& ion, const RaySte
         case AngleX: return ray.a_mrad;
         case Y: return ray.y_mm;
         case AngleY: return ray.b_mrad;
-        case MomentumDeviation: return 100 * (ion.GetMomentum(ray) / step.GetReferenceMomentum(ion) - 1);
+        case MomentumDeviation: return 100 * (ion.GetMomentum(ray) / step.GetReferenceMomentum(ray, ion) - 1);
         case Radial: return radius(ray.x_mm, ray.y_mm, signedRadius);
         case Angle: return AngleOfSlope(radius(SlopeOfAngle(ray.a_mrad), SlopeOfAngle(ray.b_mrad), signedRadius));
         case Energy: return ray.energy_MeVu;

@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_compound.h"
 #include "beamline/blocks/block_optic.h"
+#include "beamline/travellingion.h"
 #include "montecarlo/quantities.h"
 #include "nucdata/proj.h"
 #include "reactions/secondaryreactions.h"
@@ -107,6 +108,26 @@ void MC_TransPlot::AddLine(RayIon ion)
     for (int i = 0; i <= lastStep; ++i) line->steps.emplace_back(*blocks[i], line->ion, roles[i]);
 }
 
+// An ion that was measured with one charge. Where the options know no charge fractions, it has behind matter the charge
+// that the line selects there.
+static Creglage ChargedIon(int Z, int N, int charge)
+{
+    Creglage ion(Z, N, charge);
+    ion.SetAllCharges(charge);
+    ion.SetQ(charge);
+    if (!Options().chargeStatesOn || GetChargeMode() != ChargeMode::Given) return ion;
+    Creglage selected = ion;
+    selected.SetChargesFromStrippers();
+    bool crossedMatter = false;
+    for (const BLOCK* block = Blocks().Stripper().GetNextActive(); block; block = block->GetNextActive()) {
+        crossedMatter |= GivesNewCharge(*block);
+        if (!crossedMatter || !block->IsTuned()) continue;
+        const int section = static_cast<const BLOCK_Optic*>(block)->GetChargeSection();
+        ion.SetCharge(section, selected.GetCharge(section));
+    }
+    return ion;
+}
+
 int MC_TransPlot::PrepareInputRays()
 {
     if (!inputFile.Read(GetInputRaysPath())) return NoInputFile;
@@ -116,10 +137,7 @@ int MC_TransPlot::PrepareInputRays()
         energy = std::max(energy, ray.energy_MeVu.value + 5 * std::abs(ray.energy_MeVu.spread));
     }
     for (const auto& [code, energy] : highest) {
-        Creglage charged(code / 1000000, code / 1000 % 1000, code % 1000);
-        charged.SetAllCharges(code % 1000);
-        charged.SetQ(code % 1000);
-        RayIon ion(charged);
+        RayIon ion(ChargedIon(code / 1000000, code / 1000 % 1000, code % 1000));
         ion.referenceEnergy_MeVu = energy;
         ion.highestEnergy_MeVu = 2 * energy + 10;
         ion.ownReference = ion.ownCharge = true;
@@ -188,7 +206,6 @@ int MC_TransPlot::StartAtTarget(Ray& ray)
     double ahead_m;
     if (const int code = target->MakeRay(ray, ahead_m, random); code < 0) return code;
     ray.life_ns = line->ion.DrawLife(random);
-    line->ion.startTime_ns = (random.Uniform() - 0.5) * bunchWidth_ns;
     rays[0] = ray;
     if (ahead_m != 0) {
         ray.time_ns -= ahead_m * NsPerMetre / ray.beta;
@@ -312,7 +329,9 @@ int MC_TransPlot::TransportRay(double& x, double& y)
 
     Ray ray;
     int code = inputRays ? StartFromFile(ray) : secondary ? StartAtSecondaryTarget(ray) : StartAtTarget(ray);
-    if (code > 0) code = Walk(ray);
+    if (code < 0) return code;
+    line->ion.startTime_ns = (random.Uniform() - 0.5) * bunchWidth_ns;
+    code = Walk(ray);
     if (code < 0) return code;
     x = GetPlotValue(AxisX);
     y = sharedWith[AxisY] == AxisX ? x : GetPlotValue(AxisY);

@@ -48,6 +48,10 @@ std::vector<RateLine> JoinedRuns::GetRates() const
 {
     std::vector<RateLine> lines = CountingSource::GetRates();
     if (!std::ranges::all_of(runs, &TransmissionRun::ShowsRate)) return lines;
+    if (std::ranges::none_of(runs, &TransmissionRun::HasCrossSection)) {
+        lines.push_back(NoCrossSection);
+        return lines;
+    }
     double sum_pps = 0;
     for (const auto& run : runs) sum_pps += run->GetRate();
     lines.push_back({"Rate (pps)", {48, 101, 48}});

@@ -79,9 +79,10 @@ static std::string DescribeLine(const MC_TransPlot& record)
     return blocks.size() > MostLetters ? line + "..." : line;
 }
 
-static double GetDepth(const BLOCK& block)    // mm
+// mm. That of a Faraday cup is for ever, and tells nothing.
+static double GetDepth(const BLOCK& block)
 {
-    const Compound* const layer = LayerOf(block);
+    const Compound* const layer = block.IsFaradayCup() ? nullptr : LayerOf(block);
     return layer ? layer->GetThicknessInUnit(ThicknessUnit::MmPath) : 0;
 }
 
@@ -118,7 +119,8 @@ static ValueRange ChooseLimits(const TransmissionRun& run, int axis, ValueRange 
     const double margin = std::max(found.high - found.low, 1e-5) / 2;
     ValueRange limits{found.low - margin, found.high + margin};
     if (axis == run.GetRunAxis()) {
-        if (run.GetKind() == PlotKind::MonteCarloDeposition) limits = {0, 1.1 * GetDepth(*component.block)};
+        if (run.GetKind() == PlotKind::MonteCarloDeposition)
+            limits = {0, 1.1 * (component.block->IsFaradayCup() ? found.high : GetDepth(*component.block))};
         if (run.GetKind() == PlotKind::MonteCarloEnvelope) limits = {0, 1.01 * run.GetEnvelopeLength()};
     }
     const RayQuantityInfo& widest = RayQuantities[component.quantity];
@@ -145,7 +147,7 @@ Plot MakeTransmissionPlot(const MonteCarloRequest& request, TransmissionRun& run
     pane.SetupAxes({MakeAxisTitle(request.x, texts[0].label, kind), x},
                    {MakeAxisTitle(request.y, texts[1].label, kind), y});
     const auto halfBand = [](const TransPlot_component& axis) {
-        return (axis.quantity == RayQuantity::Range ? GetDepth(*axis.block) : 1e-10) / 2;
+        return std::max(axis.quantity == RayQuantity::Range ? GetDepth(*axis.block) : 0, 1e-10) / 2;
     };
     pane.SetXMarker(halfBand(request.x), halfBand(request.x));
     pane.SetYMarker(halfBand(request.y), halfBand(request.y));

@@ -110,7 +110,8 @@ bool TransmissionRun::IncludeNextRay(MC_TransPlot& record, std::array<ValueRange
     }
     if (!arrived) return false;
     if (kind == PlotKind::MonteCarloDeposition)
-        for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition()) across.Include(deposit.other);
+        for (const MC_TransPlot::Deposit& deposit : record.ScanEnergyDeposition())
+            across.Include(deposit.other), ranges[runAxis].Include(deposit.to_mm);
     else
         ranges[0].Include(x), ranges[1].Include(y);
     return true;
@@ -305,6 +306,10 @@ std::vector<RateLine> TransmissionRun::GetRates() const
 {
     std::vector<RateLine> lines = CountingSource::GetRates();
     if (!ShowsRate()) return lines;
+    if (!HasCrossSection()) {
+        lines.push_back(NoCrossSection);
+        return lines;
+    }
     lines.push_back({"Rate (pps)", {48, 101, 48}});
     lines.push_back({Format("%.3e", GetRate()), {32, 136, 96}});
     if (!lacksChargeShares)

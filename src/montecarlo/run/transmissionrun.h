@@ -10,6 +10,8 @@
 
 class User;
 
+inline const RateLine NoCrossSection{"no cross section", PlotColour::Red};
+
 // Rays of one or many nuclei as the events of a plot: points, the energy that they leave along a layer, or their paths
 // along the line, as the two axes ask.
 //
@@ -49,6 +51,7 @@ public:
     double GetEnvelopeLength() const;             // m
     double GetRate() const;                       // pps, behind the last block and the gates
     bool ShowsRate() const { return showsRate && GetTried() > 0; }
+    bool HasCrossSection() const { return production_pps > 1e-50; }    // one of 0 is kept as a very small one
     void PlaceLabels(CountGrid& grid) const;      // beside those that are there
     bool IsOutdated() const override;
     void ShowCounters() const;                    // the counters of the blocks become those of this run

@@ -30,16 +30,18 @@ const char* GetColumnUnit(int index)
 Plot MakeResultColumnPlot(const PlotTypeChoice& choice, const PlotTypeRange& range)
 {
     // In place of the code of the reaction stands the transmission over all reactions. That and the rate over all of
-    // them belong to the nucleus; the rest to the ion for which the line is set, made by the present mechanism.
+    // them belong to the nucleus, the sum of its charge states and its cross sections to the present mechanism too; the
+    // rest to the ion for which the line is set.
     const int column = range.method, mechanism = Options().mechanism;
     const bool ofNucleus = column == ColReaction || column == ColAllReactionsTotal;
+    const bool ofCrossSection = column == ColCrossSectionTarget || column == ColCrossSectionStripper;
+    const bool ofAnyCharge = ofNucleus || ofCrossSection || column == ColReactionTotal;
     const bool isRate = column < ColTotalTransmission, percent = ResultColumns()[column].percent;
-    std::unordered_map<int, const Ccalc*> entries;    // null: calculated with other charges only
+    std::unordered_map<int, const Ccalc*> entries;
     for (const Ccalc& entry : CalculatedNuclei().nuclei) {
         if (!ofNucleus && entry.GetMechanism() != mechanism) continue;
-        const bool fits = ofNucleus || entry.HasStripperCharges();
-        if (!fits && !(isRate && column > ColRate)) continue;
-        if (const Ccalc*& found = entries[entry.GetCode()]; fits && !found) found = &entry;
+        if (ofCrossSection && entry.GetFlag()) continue;    // nothing has to make the beam
+        if (ofAnyCharge || entry.HasStripperCharges()) entries.emplace(entry.GetCode(), &entry);
     }
 
     const std::string title = GetColumnTitle(column);
@@ -53,7 +55,7 @@ Plot MakeResultColumnPlot(const PlotTypeChoice& choice, const PlotTypeRange& ran
     chains.quantities = {{title, [&](const Celement& nucleus) {
         const auto found = entries.find(nucleus.GetCode());
         NucleusValue result(0);
-        result.counts = found != entries.end() && found->second;
+        result.counts = found != entries.end();
         if (result.counts)
             result.value = column == ColReaction ? CalcOverallTransmission(nucleus, Mechanism::IsAbrasionFission(mechanism))
                                                  : found->second->Get(column) * (percent ? 100 : 1);

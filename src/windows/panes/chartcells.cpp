@@ -110,6 +110,7 @@ QString ResultText(const Ccalc& entry, int column)
         const int mechanism = entry.GetMechanism();
         return mechanism >= 0 && mechanism < TransportMechanismCount ? TransportMechanismShortNames[mechanism] : "";
     }
+    if (column == ColCrossSectionTarget && entry.GetFlag()) return "beam";
     const ResultColumn& descriptor = table[column];
     const double value = entry.Get(column) * (descriptor.percent ? 100 : 1);
     const char* format = descriptor.percent && value > 100 ? "%.2e" : descriptor.format;

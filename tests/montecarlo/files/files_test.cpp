@@ -3,6 +3,7 @@
 #include "montecarlo/files/isotopelist.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "transport/heavyline.h"
 
 #include <sys/resource.h>
 
@@ -124,6 +125,39 @@ TEST_F(RayFiles, WrittenBehindTheStripperGoOnAsInput)
     EXPECT_FALSE(run->Run(100000, grid));
     EXPECT_EQ(run->GetTried(), 30000);
     EXPECT_NEAR(run->GetAccepted() / 30000.0, atEnd / behindTarget, 0.012);
+}
+
+// Ions of mercury that leave the target with 78 charges meet magnets set for 78 before the degrader and for 77 behind it.
+TEST_F(RayFiles, HeavyIonsTakeTheChargesThatMatterGives)
+{
+    const HeavyLine heavy;
+    heavy.SetCharges(78, 77);
+    BLOCK* const last = heavy.dipoles[3];
+    const Creglage mercury = SettingFragment();
+    for (const bool fractions : {true, false}) {
+        Options().charge = fractions;
+        MC_TransPlot direct(Ccalc(mercury), 0, At(0, last), At(0, last));
+        direct.Prepare();
+        std::string text;
+        int started = 0, arrived = 0;
+        for (double x, y; started < 20000;) {
+            arrived += direct.TransportRay(x, y) > 0;
+            if (!direct.HasPassed(0)) continue;
+            const Ray& ray = direct.GetRay(0);
+            AppendFormat(text, "80 123 %d %g 0 %g 0 %g 0 %g 0 %g 0 %g 0\n", ray.charge, ray.x_mm, ray.a_mrad, ray.y_mm,
+                         ray.b_mrad, ray.energy_MeVu, ray.time_ns);
+            ++started;
+        }
+        Options().outside_cikl = 0;
+        Paths().monteCarloInputRaysFile = "mercury.inrays";
+        ASSERT_TRUE(WriteWholeFile(GetInputRaysPath(), text));
+        MC_TransPlot fromFile(Ccalc(mercury), 0, At(0, last), At(0, last), nullptr, true);
+        ASSERT_EQ(fromFile.Prepare(), MC_TransPlot::InputFile);
+        int again = 0;
+        for (double x, y; fromFile.TransportRay(x, y) != RayCode::NoMoreRays;) again += fromFile.HasPassed(5);
+        EXPECT_GT(arrived, 500) << fractions;
+        EXPECT_NEAR(double(again) / arrived, 1, 0.05) << fractions;
+    }
 }
 
 TEST_F(RayFiles, ThatCannotBeWrittenAreTold)

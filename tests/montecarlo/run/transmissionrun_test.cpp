@@ -83,6 +83,35 @@ TEST_F(Runs, TellTheRateAndTheirSettings)
     EXPECT_EQ(run->GetTried(), 100000);
 }
 
+TEST_F(Runs, SayWhenNothingMakesTheNucleus)
+{
+    Options().CrossSection_FitFile = 1;
+    UserCrossSections().SetEntry(sulphur, 0, 0, 0);
+    Run(At(Q::X, end), At(Q::Y, end), 100);
+    EXPECT_EQ(run->GetRates().back().text, "no cross section");
+    UserCrossSections().Clear();
+}
+
+// Nothing has to be there yet to stop them, and what ends the line is thicker than any range.
+TEST_F(Runs, TellRangesInAnEmptyLayerAndInACup)
+{
+    BLOCK_M& layer = AddDetector(0);
+    const RaySample sample(sulphur, At(Q::Range, &layer), At(Q::Energy, end), 20000);
+    const double expected = GetRange(sulphur, sample.y.Mean(), layer.material) / layer.material.GetDensity() / 100;
+    EXPECT_NEAR(sample.x.Mean() / expected, 1, 0.005);
+
+    BLOCK* const cup = CreateBlock(BlockKind::FaradayCup);
+    ResultColumns().InitTable();
+    const double inTungsten = expected * 0.2;
+    for (const int quantity : {Q::Range, Q::Deposition}) {
+        Run(At(quantity, cup), At(Q::X, cup), 1000);
+        const ValueRange depths = Grid().GetXRange();
+        EXPECT_LT(depths.high, 3 * inTungsten);
+        EXPECT_GT(depths.high, inTungsten);
+        EXPECT_GT(run->GetAccepted(), 0);
+    }
+}
+
 TEST_F(Runs, PickNucleiAsTheyAreMade)
 {
     Options().CrossSection_FitFile = 1;

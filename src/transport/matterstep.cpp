@@ -546,7 +546,6 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     SlowDownSpread(record, layer, unevenness, ofWay, thicknessAt);
     if (!(SlowDownGroups(record, layer, std::hypot(unevenness, ofWay)) > 0)) {    // nothing leaves the layer
         for (BLOCK_Component& plane : block.planes) {
-            plane.positionIn.Clear();
             plane.positionOut.Clear();
             plane.angle.Clear();
         }

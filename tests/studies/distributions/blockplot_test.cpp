@@ -292,6 +292,32 @@ TEST_F(BlockPlots, ChargeStatesStandApartAndLeaveNoTrace)
     EXPECT_FALSE(Experiment().isModified);
 }
 
+// They all arrive, and none leaves.
+TEST_F(BlockPlots, IonsThatStopShowWhereTheyArrive)
+{
+    auto& stopper = *static_cast<BLOCK_Compound*>(CreateBlock(BlockKind::Material));
+    stopper.material = Compound(14, 100, ThicknessUnit::Mm);
+    LineChanged();
+    Calculate(SettingFragment(), SettingFragment());
+    BLOCK* const before = stopper.GetPrevEnabled();
+    const double arriving_pps = CalcRateAfterBlock(CalculatedNuclei()[0], &stopper);
+    ASSERT_GT(arriving_pps, 1000);
+    const Plot plot = MakeBlockPlot({Selection, &stopper}, monitor);
+    for (int pane = 0; pane < 4; ++pane) {
+        ASSERT_EQ(CurvesOf(plot, pane).size(), 1u) << pane;
+        EXPECT_NEAR(Area(CurvesOf(plot, pane)[0]) / arriving_pps, 1, 0.01) << pane;
+    }
+    const Curve behind = CurvesOf(MakeBlockPlot({X, before}, monitor), 2).at(0);
+    EXPECT_NEAR(Mean(CurvesOf(plot, 2)[0]), Mean(behind), 0.01);
+    EXPECT_TRUE(CurvesOf(plot, 4).empty());
+
+    const std::optional<Plot> charges = MakeChargeStatePlot(stopper, monitor);
+    ASSERT_TRUE(charges);
+    double sum_pps = 0;
+    for (const Curve& curve : CurvesOf(*charges)) sum_pps += curve.settingFragment ? Area(curve) : 0;
+    EXPECT_NEAR(sum_pps / arriving_pps, 1, 0.02);
+}
+
 TEST_F(BlockPlots, ThinTargetGivesCrossSectionTimesAtoms)
 {
     Blocks().Target().material.SetThickness(5, ThicknessUnit::MgCm2);

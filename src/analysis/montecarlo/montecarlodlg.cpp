@@ -304,7 +304,7 @@ void TCN_MC_Dlg::CmRayFile()
     FollowLine();
     CurrentNucleus() = fragment;
     s_RayFileData& settings = Settings().rayFile;
-    int afterBlock = Chosen(Chooser::Block);
+    int afterBlock = 0;
     const std::string name = Trim(fragment.GetName()) + "\n" + ReactionMechanismNames[reactionChoice];
     if (!TCN_MC_file_Dlg(Here(), settings, afterBlock, GetSource(), name).exec()) return;
     axes[0].SetButton(settings.plotX);

@@ -19,7 +19,6 @@ TCN_MC_file_Dlg::TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterB
     SetText(Cancel, "Quit");
     Choose(PlotX, edited.plotX);
     Choose(PlotY, edited.plotY);
-    Choose(AfterBlock, afterBlock);
     Choose(Separator, edited.separator);
     SetText(RayCount, std::to_string(edited.rayCount));
     for (int i = 0; i < MostLocations; ++i) Choose(Location + i, edited.locationIndexes[i]);
@@ -33,6 +32,7 @@ TCN_MC_file_Dlg::TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterB
     ShowLayout();
 
     for (const int id : {FieldCount, LocationCount}) On(id, &TCN_MC_file_Dlg::UpdateVisibility);
+    for (int i = 0; i < MostLocations; ++i) On(Location + i, &TCN_MC_file_Dlg::FollowLocations);
     const auto relayout = [this] {
         ReadLayout();
         ShowLayout();
@@ -148,6 +148,16 @@ void TCN_MC_file_Dlg::UpdateVisibility()
     follow(FieldCount, MostFields, edited.fieldCount, FieldLabel, Field);
     follow(LocationCount, MostLocations, edited.locationCount, LocationLabel, Location);
     SetText(File, ExtractFileName(Paths().monteCarloRayFile, true));
+    FollowLocations();
+}
+
+// A ray counts as passed when it reaches the plot: that lies at the last place whose rays are asked for, until the user
+// chooses another.
+void TCN_MC_file_Dlg::FollowLocations()
+{
+    int last = 0;
+    for (int i = 0; i < edited.locationCount; ++i) last = std::max(last, Chosen(Location + i));
+    if (std::exchange(lastLocation, last) != last) Choose(AfterBlock, last);
 }
 
 void TCN_MC_file_Dlg::ChooseFile()

@@ -13,7 +13,7 @@ public:
         PlotX = 8325, PlotY = 8326, AfterBlock = 8103, Fragment = 8360, GateWindow = 18213, GateQuantity = 18214,
         MakeDefault = 10519
     };
-    // afterBlock: the place of the plot in the list of blocks. fragment: what the first source would send.
+    // afterBlock receives the place of the plot in the list of blocks. fragment: what the first source would send.
     TCN_MC_file_Dlg(Host host, s_RayFileData& settings, int& afterBlock, IsotopeSource source,
                     const std::string& fragment);
 
@@ -22,7 +22,9 @@ private:
     void ShowLayout();
     void ReadLayout();
     void UpdateVisibility();
+    void FollowLocations();
     void ChooseFile();
 
     s_RayFileData edited;
+    int lastLocation = -1;
 };

@@ -288,6 +288,9 @@ TEST_F(MonteCarloDialog, WritesARayFileAndStops)
         EXPECT_EQ(user.heard.back(), "Range is 1 .. 15 | Check \"Number of fields\" cell!");
         Press(file, F::UserMode + 2);
         EXPECT_EQ(file.Text(F::Field + 3), "X [mm]");
+        EXPECT_EQ(file.Chosen(F::AfterBlock), 0);
+        Pick(file, F::Location, 4);
+        EXPECT_EQ(file.Chosen(F::AfterBlock), 4);
         Type(file, F::RayCount, "250");
         user.names = {Paths().filesDir + "/own.ray"};
         Press(file, F::File);

@@ -148,7 +148,7 @@ public:
     double GetFWHM(double* points = nullptr) const;
     double GetLeftSigmaFromHalfMax() const;
     double GetRightSigmaFromHalfMax() const;
-    // Half-maximum points and mean. The broad double humps of Coulomb and abrasion fission give mean -+ sigma instead.
+    // Half-maximum points and mean. The double humps of fission and two-body products give mean -+ sigma instead.
     void GetHalfMaxPoints(double& left, double& mean, double& right);
     // Where the values reach a level, looked for from the first point (side 0) or the last; NoValue when they never do.
     double FindXAtValue(double level, int side) const;

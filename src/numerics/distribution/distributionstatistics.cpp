@@ -237,8 +237,7 @@ double distribution::GetRightSigmaFromHalfMax() const
 void distribution::GetHalfMaxPoints(double& left, double& centre, double& right)
 {
     centre = RecomputeMean();
-    const int mechanism = Options().mechanism;
-    if (mechanism >= Mechanism::CoulombFission && mechanism <= Mechanism::AbrasionFissionHigh) {
+    if (Mechanism::HasKinematics(Options().mechanism)) {
         left = centre - GetSigma();
         right = centre + GetSigma();
         return;

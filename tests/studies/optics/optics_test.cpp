@@ -1,6 +1,8 @@
 #include "beamline/blocks/block_rf.h"
 #include "beamline/optics/testrays.h"
 #include "mixedline.h"
+#include "montecarlo/line/transplot.h"
+#include "montecarlo/quantities.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "savedtext.h"
@@ -200,6 +202,27 @@ TEST_F(LineOpticsStudies, AxesTurnedByAnyAngleLeaveTheEnvelopeInTheLaboratory)
         EXPECT_GT(inFront, 0.1);
         for (size_t k = edge.size() - 4; k < edge.size(); ++k)
             EXPECT_NEAR(edge[k], inFront, 0.03 * inFront) << pane << ' ' << k;
+    }
+}
+
+// Ions that go forward and those that go back make two humps. The edges hold what rays hold.
+TEST_F(LineOpticsStudies, TheEnvelopeOfTwoHumpsHasItsMeanInTheMiddle)
+{
+    for (const char* example : {"li7_two_body.kpp", "u238_fusion_fission.kpp"}) {
+        SCOPED_TRACE(example);
+        OpenExample(example);
+        const Plot envelope = MakeEnvelopePlot(SettingFragment());
+        const TransPlot_component energy(RayQuantity::Energy);    // behind the stripper
+        MC_TransPlot rays(Ccalc(SettingFragment()), Options().mechanism, energy, energy);
+        rays.Prepare();
+        double count = 0, sum = 0, squares = 0, x, y;
+        for (int i = 0; i < 10000; ++i)
+            if (rays.TransportRay(x, y) > 0) ++count, sum += x, squares += x * x;
+        const double mean = sum / count, sigma = std::sqrt(squares / count - mean * mean);
+        const std::vector<Curve>& energies = Curves(envelope, 5);
+        EXPECT_NEAR(energies[0].y[1], mean, 0.05 * sigma);
+        EXPECT_NEAR(energies[1].y[1], mean - sigma, 0.05 * sigma);
+        EXPECT_NEAR(energies[2].y[1], mean + sigma, 0.05 * sigma);
     }
 }
 

@@ -5,12 +5,17 @@
 
 #include <algorithm>
 
-bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<CompoundDecay, 3>& rows, int lastRow,
-                                    double angularMomentum, distribution2* curve, RunMonitor* monitor)
+EvaporationSettings GetCompoundDecaySettings()
 {
     EvaporationSettings settings = Settings().evaporation;
     settings.channel[DecayChannel::Fission] = settings.channel[DecayChannel::Breakup] = 1;
+    return settings;
+}
 
+bool RunCompoundEvaporationAtDepths(const Celement& compound, std::array<CompoundDecay, 3>& rows, int lastRow,
+                                    double angularMomentum, distribution2* curve, RunMonitor* monitor)
+{
+    const EvaporationSettings settings = GetCompoundDecaySettings();
     std::array<CompoundDecay, 3> results = rows;
     const int last = std::clamp(lastRow, 0, 2);
     for (int i = 0; i <= last; i++) {

@@ -5,7 +5,11 @@
 #include <array>
 
 class distribution2;
+struct EvaporationSettings;
 struct RunMonitor;
+
+// Those of the program, with fission and break-up.
+EvaporationSettings GetCompoundDecaySettings();
 
 // What happens to the compound nucleus at one depth of the target.
 struct CompoundDecay {

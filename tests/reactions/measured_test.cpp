@@ -123,8 +123,8 @@ TEST_F(Measured, ThickTargetIsTheSumOfItsSlices)
     }
 }
 
-// The waves share the compound nuclei out and leave their number alone, and they pass the same barriers as the capture.
-TEST_F(Measured, PartialWavesOnlyShareOut)
+// The waves pass the same barriers as the capture, and tell the rates how much of it becomes a compound nucleus.
+TEST_F(Measured, PartialWavesShareOutTheCapture)
 {
     SetTarget(70, 174, 0);
     Options().Probabilty_CN = 1;
@@ -140,7 +140,8 @@ TEST_F(Measured, PartialWavesOnlyShareOut)
         for (const SpinGroup& group : MakeFusionInTarget().spinGroups)
             for (const SampledEnergy& part : group.energies)
                 all += part.weight, groupsL += part.weight * group.angularMomentum;
-        EXPECT_NEAR(all / (reaction.fusion.crossSection_mb * reaction.formationProbability), 1, 1e-9) << energy;
+        const double held = waves.sum[FusionPart::Compound] + waves.sum[FusionPart::QuasiFission];
+        EXPECT_NEAR(all / reaction.fusion.crossSection_mb, waves.sum[FusionPart::Compound] / held, 0.005) << energy;
         EXPECT_NEAR(groupsL / all, wavesL / waves.sum[FusionPart::Compound], 0.01) << energy;
     }
     Options().BarrierShape = 0;

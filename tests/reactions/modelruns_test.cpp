@@ -114,6 +114,43 @@ TEST_F(ModelRuns, FusionFission)
     EXPECT_NEAR(FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection() / 1300, 1, 0.15);
 }
 
+// Whatever fuses ends as a residue or fissions, also where only rotation causes the fission. The formation probability
+// can but lower both.
+TEST_F(ModelRuns, ResiduesAndFissionAddUpToTheFusion)
+{
+    const struct { int beamZ, beamA, targetZ, targetA; double energy_MeVu; } cases[] = {
+        {18, 40, 50, 124, 5}, {18, 40, 62, 154, 5}, {10, 22, 73, 181, 6}, {8, 16, 79, 197, 6}, {20, 48, 82, 208, 5}};
+    for (const auto& c : cases) {
+        SetBeam(c.beamZ, c.beamA - c.beamZ, c.energy_MeVu);
+        SetTarget(c.targetZ, c.targetA, 0.4);
+        double residues[2], fission[2];
+        for (int formation : {0, 1}) {
+            Options().Probabilty_CN = formation;
+            Options().mechanism = Mechanism::FusionResidue;
+            CrossSections().CrossSection(c.beamZ + c.targetZ, c.beamA + c.targetA - 4);
+            residues[formation] = FusionEvaporationRun().run->GetTotalResidue();
+            Options().mechanism = Mechanism::FusionFission;
+            CrossSections().CrossSection(45, 110);
+            fission[formation] = FissionYieldModels(Mechanism::FusionFission).yields->GetCrossSection();
+            EXPECT_NEAR((residues[formation] + fission[formation]) / GetTargetDepthAverage(0), 1, 0.02)
+                << c.targetZ << ", " << formation;
+        }
+        EXPECT_LT(residues[1], 1.001 * residues[0]) << c.targetZ;
+        EXPECT_LT(fission[1], 1.001 * fission[0]) << c.targetZ;
+    }
+}
+
+// Beyond 73 hbar nothing holds the compound nucleus 182Pt together: 10 pi 73.5^2 / k^2 with k = 31.3/fm are 174 mb.
+TEST_F(ModelRuns, ResiduesWellAboveTheBarrierAreThoseOfSlowRotation)
+{
+    SetBeam(36, 48, 10);
+    SetTarget(42, 98, 0.1);
+    Options().mechanism = Mechanism::FusionResidue;
+    CrossSections().CrossSection(70, 160);
+    EXPECT_LT(FusionEvaporationRun().run->GetTotalResidue(), 180);
+    EXPECT_GT(FusionEvaporationRun().run->GetTotalResidue(), 80);
+}
+
 // The fissions in a target are those of its thin layers together, also where the beam is too slow in most of them.
 TEST_F(ModelRuns, FusionFissionOfAThickTargetIsThatOfItsLayers)
 {

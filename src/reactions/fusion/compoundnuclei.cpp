@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "evaporation/compoundevaporation.h"
 #include "nucdata/compound.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/partialwaves.h"
@@ -16,18 +17,17 @@ constexpr double GroupCount = 16;
 
 }    // namespace
 
-void CompoundNuclei::Add(double crossSection_mb)
+void CompoundNuclei::Add(double crossSection_mb, const PartialWaves& waves)
 {
     if (!(crossSection_mb > 0) || !(reaction.excitation > 0)) return;
-    const PartialWaves waves = ComputePartialWaves(reaction);
     const int lastL = Options().UseVanishing ? std::min(reaction.lCritical, waves.LBfis0) : reaction.lCritical;
-    const double step = std::max(lastL / GroupCount, 1.), all = waves.sum[FusionPart::Compound];
+    const double step = std::max(lastL / GroupCount, 1.), all = waves.compound;
 
     // A wave between two groups goes to both, so that the mean angular momentum stays.
     std::vector<double> shares(static_cast<size_t>(waves.GetLastL() / step) + 2, 0);
     for (int L = 0; L <= waves.GetLastL() && all > 0; ++L) {
         const size_t below = static_cast<size_t>(L / step);
-        const double share = waves.byL[L][FusionPart::Compound] / all, upper = L / step - below;
+        const double share = waves.compoundByL[L] / all, upper = L / step - below;
         shares[below] += share * (1 - upper);
         shares[below + 1] += share * upper;
     }
@@ -52,12 +52,43 @@ AblationTask CompoundNuclei::MakeTask() const
     return task;
 }
 
+double GetFissionBesideCompound(const PartialWaves& waves, double fissionAtRest)
+{
+    // Nuclei that part again are about as hot, and have lost the rotation. A heavy one fissions all the same.
+    return waves.fastFission + waves.parting * fissionAtRest;
+}
+
+std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonitor* monitor)
+{
+    if (!(reaction.excitation > 0)) return FusionDecay();
+    std::array<CompoundDecay, 3> atRest{{{reaction.excitation, 1}}};
+    if (!RunCompoundEvaporationAtDepths(reaction.compound, atRest, 0, 0, nullptr, monitor)) return std::nullopt;
+    const PartialWaves waves = ComputePartialWaves(reaction);
+    FusionDecay decay{waves.compound * atRest[0].fission_mb, waves.compound * atRest[0].breakup_mb};
+    // Rotation adds to the fission.
+    if (atRest[0].fission_mb < 0.99 && waves.compound > 0) {
+        CompoundNuclei nuclei(reaction);
+        nuclei.Add(waves.compound, waves);
+        AblationTask task = nuclei.MakeTask();
+        task.lastZ = std::max(reaction.compound.GetZ() - 12, 1);    // colder and lighter nuclei hardly fission
+        const ManagementAbrationAblation run(task, monitor, GetCompoundDecaySettings());
+        if (run.WasStopped()) return std::nullopt;
+        decay = {run.GetTotalFission(), run.GetTotalBreakup()};
+    }
+    decay.fission += GetFissionBesideCompound(waves, atRest[0].fission_mb);
+    return decay;
+}
+
 AblationTask MakeFusionInTarget()
 {
     const Compound& target = TargetMaterial();
     const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
     ReactionNew reaction(target.GetMainIngredient());
     CompoundNuclei nuclei(reaction);
-    ForEachFusionSlice(reaction, [&](double fusion_mb) { nuclei.Add(atomShare * fusion_mb); });
+    ForEachFusionSlice(reaction, [&](double capture_mb) {
+        if (!(capture_mb > 0)) return;
+        const PartialWaves waves = ComputePartialWaves(reaction);
+        nuclei.Add(atomShare * capture_mb * waves.compound, waves);
+    });
     return nuclei.MakeTask();
 }

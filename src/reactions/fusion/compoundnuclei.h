@@ -2,9 +2,12 @@
 
 #include "evaporation/abrasionablation.h"
 
+#include <optional>
 #include <vector>
 
 class ReactionNew;
+struct PartialWaves;
+struct RunMonitor;
 
 // The compound nuclei of one reaction by excitation energy and angular momentum. Their number is the caller's; the
 // partial waves only share it out, among groups that are close enough in angular momentum to decay alike.
@@ -13,7 +16,7 @@ public:
     explicit CompoundNuclei(const ReactionNew& reaction) : reaction(reaction) {}
 
     // So many (mb) at the energy that the reaction has now.
-    void Add(double crossSection_mb);
+    void Add(double crossSection_mb, const PartialWaves& waves);
 
     // Their evaporation.
     AblationTask MakeTask() const;
@@ -22,6 +25,16 @@ private:
     const ReactionNew& reaction;
     std::vector<SpinGroup> groups;
 };
+
+// What becomes of the nuclei that pass the barrier at the energy of a reaction, as shares of their number. The others end
+// as residues, or part again.
+struct FusionDecay {
+    double fission = 0, breakup = 0;
+};
+std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonitor* monitor = nullptr);    // none: stopped
+
+// Those that fission without a compound nucleus, when this share of the compound nuclei without rotation does.
+double GetFissionBesideCompound(const PartialWaves& waves, double fissionAtRest);
 
 // All that the beam makes on its way through the production target, each depth with its own energy and cross section.
 // The cross sections of the task are means over the whole thickness.

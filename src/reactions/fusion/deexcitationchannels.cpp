@@ -6,17 +6,13 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusion/partialwaves.h"
 #include "reactions/reactionnew.h"
 
 const char* const FirstStepNames[FirstStep::Count] = {"Evaporation", "1st chance Fission", "Breakup"};
 
 namespace {
-
-double GetFusionCrossSection(const ReactionNew& reaction)
-{
-    return reaction.fusion.crossSection_mb * reaction.formationProbability;
-}
 
 int FindLastChannelWave(const ReactionNew& reaction, const PartialWaves& waves)
 {
@@ -30,7 +26,7 @@ int FindLastChannelWave(const ReactionNew& reaction, const PartialWaves& waves)
 
 DeexcitationChannels::Wave LetDecay(const ReactionNew& reaction, int L)
 {
-    if (!(GetFusionCrossSection(reaction) > 0)) return {};
+    if (!(reaction.fusion.crossSection_mb > 0)) return {};
     // For 1 mb, since the cascade does not follow the minute cross sections far below the barrier.
     std::array<CompoundDecay, 3> rows{{{reaction.excitation, 1}}};
     RunCompoundEvaporationAtDepths(reaction.compound, rows, 0, L);
@@ -79,8 +75,11 @@ ChannelCrossSections::ChannelCrossSections(const PartialWaves& waves, const Deex
 RateCorrection::RateCorrection(FusionMode mode, const ReactionNew& reaction, const PartialWaves& waves,
                                const DeexcitationChannels& channels)
 {
-    const bool residue = mode == FusionMode::Residue;
-    used_mb = GetFusionCrossSection(reaction) * (residue ? 1 : channels.fissionAtRest);
-    const double all_mb = residue ? waves.sum[FusionPart::Compound] : ChannelCrossSections(waves, channels).fission;
-    factor = all_mb / std::max(used_mb, 1e-30);
+    const double compound_mb = waves.sum[FusionPart::Compound], capture_mb = reaction.fusion.crossSection_mb;
+    used_mb = capture_mb * waves.compound;
+    factor = compound_mb / std::max(used_mb, 1e-30);
+    if (mode == FusionMode::Fission) {
+        if (compound_mb > 0) used_mb *= ChannelCrossSections(waves, channels).fission / compound_mb;
+        used_mb += capture_mb * GetFissionBesideCompound(waves, channels.fissionAtRest);
+    }
 }

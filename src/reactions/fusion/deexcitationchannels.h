@@ -24,7 +24,7 @@ struct DeexcitationChannels {
         double fission = 0;                              // at any step of the cascade
     };
     std::vector<Wave> byL;
-    double fissionAtRest = 0;    // at any step and L = 0, as the rates of fusion-fission count it
+    double fissionAtRest = 0;    // at any step and L = 0
 };
 
 // One evaporation cascade for each wave that has a fission barrier. Nothing when the user stopped it.
@@ -39,8 +39,8 @@ struct ChannelCrossSections {
     double fission = 0;    // at any step
 };
 
-// The rates count the compound nuclei without regard to the angular momentum, and those of fusion-fission let them
-// decay without it. Multiplied by the factor they become the sum over all waves.
+// The rates take the number of nuclei that pass the barrier from the capture cross section, and from the waves only what
+// becomes of them. Multiplied by the factor they have the number of the waves, too.
 struct RateCorrection {
     RateCorrection(FusionMode mode, const ReactionNew& reaction, const PartialWaves& waves,
                    const DeexcitationChannels& channels);

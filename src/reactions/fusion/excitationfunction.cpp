@@ -1,11 +1,13 @@
 #include "reactions/fusion/excitationfunction.h"
 
 #include "evaporation/abrasionablation.h"
+#include "evaporation/compoundevaporation.h"
 #include "evaporation/fissioncs.h"
 #include "platform/novalue.h"
 #include "platform/remainingtime.h"
 #include "platform/text.h"
 #include "reactions/fusion/compoundnuclei.h"
+#include "reactions/fusion/partialwaves.h"
 #include "reactions/reactionnew.h"
 
 #include <algorithm>
@@ -31,30 +33,29 @@ EnergyLine LineOf(const C_fusion_compound& compound, FusionEnergyAxis axis)
     return {};
 }
 
-// Lets so many compound nuclei decay. False when the user stopped it.
-bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double fusion_mb, const Celement& product,
-           bool fissionFragment, bool withProduct, RunMonitor* monitor)
+// Lets so many captured nuclei decay. False when the user stopped it.
+bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double capture_mb, const PartialWaves& waves,
+           const Celement& product, bool fissionFragment, bool withProduct, RunMonitor* monitor)
 {
-    EvaporationSettings settings = Settings().evaporation;
-    settings.channel[DecayChannel::Fission] = settings.channel[DecayChannel::Breakup] = 1;
-    AblationTask task;
-    if (fissionFragment) {    // as in their rates, these compound nuclei don't turn
-        task.initial = reaction.compound;
-        task.lower_MeV = reaction.excitation - 0.25;
-        task.upper_MeV = reaction.excitation + 0.25;
-        task.crossSection_mb = fusion_mb;
-    } else {
+    if (!fissionFragment) {
+        std::array<CompoundDecay, 3> atRest{{{reaction.excitation, 1}}};
+        if (!RunCompoundEvaporationAtDepths(reaction.compound, atRest, 0, 0, nullptr, monitor)) return false;
         CompoundNuclei nuclei(reaction);
-        nuclei.Add(fusion_mb);
-        task = nuclei.MakeTask();
+        nuclei.Add(capture_mb * waves.compound, waves);
+        AblationTask task = nuclei.MakeTask();
+        task.lastZ = product.GetZ();
+        const ManagementAbrationAblation run(task, monitor, GetCompoundDecaySettings());
+        point.product = run.GetCrossSection(product.GetA(), product.GetZ());
+        point.fission = run.GetTotalFission() + capture_mb * GetFissionBesideCompound(waves, atRest[0].fission_mb);
+        point.breakup = run.GetTotalBreakup();
+        return !run.WasStopped();
     }
-    task.lastZ = product.GetZ();
-    const ManagementAbrationAblation run(task, monitor, settings);
-    if (run.WasStopped()) return false;
-    point.product = run.GetCrossSection(product.GetA(), product.GetZ());
-    point.fission = std::min(run.GetTotalFission(), fusion_mb);
-    point.breakup = std::min(run.GetTotalBreakup(), fusion_mb);
-    if (!fissionFragment || !withProduct) return true;
+
+    const std::optional<FusionDecay> decay = CalcFusionDecay(reaction, monitor);
+    if (!decay) return false;
+    point.fission = decay->fission * capture_mb;
+    point.breakup = decay->breakup * capture_mb;
+    if (!withProduct) return true;
 
     point.product = 0;
     if (point.fission <= 0) return true;
@@ -144,13 +145,14 @@ ExcitationFunction CalcExcitationFunction(const C_fusion_compound& compound, con
         point.beam_MeVu = EnergyFromCM(compound, eCm, FusionEnergyAxis::BeamPerNucleon);
         point.classical = reaction.fusion.classical_mb;
         point.quantum = reaction.fusion.quantum_mb;
-        point.compound = reaction.fusion.crossSection_mb * reaction.formationProbability;
+        const PartialWaves waves = ComputePartialWaves(reaction);
+        point.compound = reaction.fusion.crossSection_mb * waves.GetFusing();
         point.totalBass = reaction.csBassTotal;
         point.totalKox = reaction.csKox;
-        const double fusion_mb = choice.oneBarn ? 1000 : point.compound;
-        if (!result.stopped && decays && fusion_mb > 0 && reaction.excitation > 0)
+        const double capture_mb = choice.oneBarn ? 1000 / waves.GetFusing() : reaction.fusion.crossSection_mb;
+        if (!result.stopped && decays && capture_mb > 0 && reaction.excitation > 0)
             result.stopped =
-                !Decay(point, reaction, fusion_mb, result.product, fissionFragment, choice.residue, inner);
+                !Decay(point, reaction, capture_mb, waves, result.product, fissionFragment, choice.residue, inner);
         if (result.stopped) point.product = point.fission = point.breakup = NoValue;
         return point;
     };

@@ -57,6 +57,11 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
     if (!tunnelling) waves.lCompound = std::min(waves.lCompound, lDirect);
     const bool fastFission = vanishing && waves.LBfis0 < lCritical && waves.LBfis0 < lDirect;
 
+    // Rolling on each other takes two sevenths of the angular momentum from the way of the nuclei, so the potential holds
+    // more waves than without friction: Bass, Nucl. Phys. A231 (1974) 45.
+    const double lHeld = 7. / 5 * lCritical;
+    double passing = 0;
+
     for (int L = 0; L <= waves.lEnd; ++L) {
         const auto below = [&](double limit) { return FermiFunction((L - limit) / diffuseness); };
         const double area = reaction.GetPartialWaveArea(L), grazing = lMax > 0 ? below(lMax) : 0;
@@ -72,6 +77,13 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
         part[FastFission] = fastFission ? beyond * below(lCritical) : 0;
         part[Capture] = held + part[FastFission];
 
+        const double touching = tunnelling ? entering : entering * below(lDirect), kept = touching * below(lHeld);
+        const double stable = vanishing ? kept * below(waves.LBfis0) : kept;
+        passing += touching;
+        waves.parting += touching - kept;
+        waves.fastFission += kept - stable;
+        waves.compoundByL.push_back(stable * (options.Probabilty_CN == 1 ? reaction.PartialWaveTransmission(L) : 1));
+
         const double leaving = beyond - part[FastFission], reflected = part[Interaction] - entering;
         part[DeepInelastic] = lCritical < lDirect ? leaving * below(lDirect) : 0;
         part[Direct] = reflected + (leaving - part[DeepInelastic]);
@@ -79,5 +91,9 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
         for (int i = 0; i < Count; ++i) waves.sum[i] += part[i];
         waves.byL.push_back(part);
     }
+    if (!(passing > 0)) passing = waves.compoundByL.front() = 1;    // right above a sharp barrier
+    waves.fastFission /= passing;
+    waves.parting /= passing;
+    for (double& share : waves.compoundByL) waves.compound += share /= passing;
     return waves;
 }

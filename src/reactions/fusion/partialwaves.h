@@ -45,11 +45,18 @@ struct PartialWaves {
 
     std::vector<Parts> byL;    // from L = 0 on
     Parts sum{};
+
+    // What the rates make of the capture cross section, as shares of the nuclei that pass the barrier.
+    std::vector<double> compoundByL;
+    double compound = 0;       // the sum of these
+    double fastFission = 0;    // rotate too fast for a fission barrier
+    double parting = 0;        // are not held by the potential; the rest is quasi-fission
     double lEnd = 0;           // no wave beyond it matters
     int LBfis0 = 0;            // VanishingL::Get(), whether the options use it or not
     int lCompound = 0;         // where the formation of compound nuclei has fallen to a half
 
     int GetLastL() const { return static_cast<int>(byL.size()) - 1; }
+    double GetFusing() const { return compound + fastFission + parting; }    // all but quasi-fission
     bool IsShown(int part) const;    // in plots and reports: what happens at all, without the sum "Capture"
 };
 

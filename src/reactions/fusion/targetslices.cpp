@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <vector>
 
-#include "evaporation/compoundevaporation.h"
 #include "nucdata/compound.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
+#include "reactions/fusion/compoundnuclei.h"
+#include "reactions/fusion/partialwaves.h"
 #include "reactions/reactionnew.h"
 
 namespace {
@@ -17,49 +19,89 @@ namespace {
 constexpr double SliceEnergy_MeV = 0.5;
 constexpr int MostSlices = 200;
 
-// The decay is calculated at a few excitation energies, at least so far apart.
-constexpr double DecayStep_MeV = 2;
-constexpr int MostDecaySteps = 8;
-
 struct ExcitedSlice {
-    double excitation_MeV, fusion_mb;
+    double excitation_MeV, capture_mb;
+    double fusing;    // share of the capture that is no quasi-fission
 };
 
-// Those that make compound nuclei, from the front on.
+// Those that make excited nuclei, from the front on.
 std::vector<ExcitedSlice> ListExcitedSlices()
 {
     ReactionNew reaction(TargetMaterial().GetMainIngredient());
     std::vector<ExcitedSlice> slices;
-    ForEachFusionSlice(reaction, [&](double fusion_mb) {
-        if (fusion_mb > 0 && reaction.excitation > 0) slices.push_back({reaction.excitation, fusion_mb});
+    ForEachFusionSlice(reaction, [&](double capture_mb) {
+        if (!(capture_mb > 0 && reaction.excitation > 0)) return;
+        const bool allFuse = Options().Probabilty_CN != 1;
+        slices.push_back({reaction.excitation, capture_mb, allFuse ? 1 : ComputePartialWaves(reaction).GetFusing()});
     });
     return slices;
 }
 
-// Of 1 mb, by rising excitation energy.
-std::vector<CompoundDecay>& DecaysOverTarget()
+// What becomes of the compound nuclei, at excitation energies (MeV) that are the same for all targets: closer together
+// where the shares change most.
+class DecaysByEnergy {
+public:
+    // For a reaction at any energy. False when the user stopped it.
+    bool Cover(double excitation_MeV, ReactionNew& reaction, RunMonitor* monitor);
+    // Above its threshold a channel grows exponentially, so its logarithm is interpolated.
+    double Get(double FusionDecay::*channel, double excitation_MeV) const;
+    // The beam on another nucleus, or by another model, starts anew.
+    void KeepFor(const ReactionNew& reaction);
+
+private:
+    static constexpr double First_MeV = 2, Bend_MeV = 40;    // the first step, and the energy from which on they grow
+    static double FindPlace(double excitation_MeV) { return Bend_MeV / First_MeV * std::asinh(excitation_MeV / Bend_MeV); }
+    static double GetEnergy(int place) { return Bend_MeV * std::sinh(place * First_MeV / Bend_MeV); }
+
+    std::map<int, FusionDecay> decays;
+    AASettingsSnapshot models;
+    FusionOptions fusion;
+    Celement projectile, target;
+};
+
+void DecaysByEnergy::KeepFor(const ReactionNew& reaction)
 {
-    static std::vector<CompoundDecay> decays;
-    return decays;
+    if (models.HasSameModels() && fusion == static_cast<const FusionOptions&>(Options()) && projectile.IsSameNucleus(reaction.projectile) &&
+        target.IsSameNucleus(reaction.target))
+        return;
+    decays.clear();
+    models.Store();
+    fusion = Options();
+    projectile = reaction.projectile;
+    target = reaction.target;
 }
 
-// Above its threshold a channel grows exponentially, so its logarithm is interpolated.
-double GetDecayShare(double CompoundDecay::*channel, double excitation_MeV)
+bool DecaysByEnergy::Cover(double excitation_MeV, ReactionNew& reaction, RunMonitor* monitor)
 {
-    const std::vector<CompoundDecay>& decays = DecaysOverTarget();
-    if (decays.empty()) return 0;
-    const auto above = std::ranges::lower_bound(decays, excitation_MeV, {}, &CompoundDecay::excitation_MeV);
-    if (above == decays.begin()) return decays.front().*channel;
-    if (above == decays.end()) return decays.back().*channel;
-    const CompoundDecay &low = above[-1], &high = *above;
-    const double t = (excitation_MeV - low.excitation_MeV) / (high.excitation_MeV - low.excitation_MeV);
-    if (!(low.*channel > 0 && high.*channel > 0)) return std::lerp(low.*channel, high.*channel, t);
-    return low.*channel * std::pow(high.*channel / low.*channel, t);
+    const int below = static_cast<int>(FindPlace(excitation_MeV));
+    for (const int place : {below, below + 1}) {
+        if (decays.contains(place)) continue;
+        reaction.SetCMEnergy(GetEnergy(place) - reaction.q);
+        const std::optional<FusionDecay> decay = CalcFusionDecay(reaction, monitor);
+        if (!decay) return false;
+        decays[place] = *decay;
+    }
+    return true;
+}
+
+double DecaysByEnergy::Get(double FusionDecay::*channel, double excitation_MeV) const
+{
+    const double place = FindPlace(excitation_MeV);
+    const auto low = decays.find(static_cast<int>(place)), high = decays.find(static_cast<int>(place) + 1);
+    if (low == decays.end() || high == decays.end()) return 0;
+    const double a = low->second.*channel, b = high->second.*channel, t = place - std::floor(place);
+    return a > 0 && b > 0 ? a * std::pow(b / a, t) : std::lerp(a, b, t);
+}
+
+DecaysByEnergy& KeptDecays()
+{
+    static DecaysByEnergy decays;
+    return decays;
 }
 
 }    // namespace
 
-void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double fusion_mb)>& take)
+void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double capture_mb)>& take)
 {
     const Compound& target = TargetMaterial();
     const Cproj& beam = Projectile();
@@ -67,7 +109,7 @@ void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double f
     const double back = GetEnergyAfterLayer(beam, front, target, thickness);
     const auto takeSlice = [&](double energy_MeVu, double share) {
         reaction.SetEnergy(energy_MeVu);
-        take(share * reaction.fusion.crossSection_mb * reaction.formationProbability);
+        take(share * reaction.fusion.crossSection_mb);
     };
     if ((front - back) * reaction.reducedMass_u < 1e-3) return takeSlice(front, 1);
 
@@ -86,32 +128,22 @@ void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double f
 
 bool DecayCompoundOverTarget(RunMonitor* monitor)
 {
-    std::vector<CompoundDecay>& decays = DecaysOverTarget();
-    decays.clear();
-    std::vector<ExcitedSlice> slices = ListExcitedSlices();
+    ReactionNew reaction(TargetMaterial().GetMainIngredient());
+    KeptDecays().KeepFor(reaction);
+    const std::vector<ExcitedSlice> slices = ListExcitedSlices();
     if (slices.empty()) return true;
-    const double faint_mb = 1e-3 * std::ranges::max(slices, {}, &ExcitedSlice::fusion_mb).fusion_mb;
-    std::erase_if(slices, [=](const ExcitedSlice& slice) { return slice.fusion_mb < faint_mb; });
-
-    const double lowest = slices.back().excitation_MeV, highest = slices.front().excitation_MeV;
-    const int steps = static_cast<int>(std::min<double>(std::ceil((highest - lowest) / DecayStep_MeV), MostDecaySteps));
-    const Celement compound = ReactionNew(TargetMaterial().GetMainIngredient()).compound;
-    for (int i = 0; i <= steps; ++i) {
-        // Closer together at low energies, where the shares change most.
-        const double excitation_MeV = lowest * std::pow(highest / lowest, i / std::max<double>(steps, 1));
-        std::array<CompoundDecay, 3> rows{{{excitation_MeV, 1}}};
-        if (!RunCompoundEvaporationAtDepths(compound, rows, 0, 0, nullptr, monitor)) return false;
-        decays.push_back(rows[0]);
-    }
-    return true;
+    const double faint_mb = 1e-3 * std::ranges::max(slices, {}, &ExcitedSlice::capture_mb).capture_mb;
+    return std::ranges::all_of(slices, [&](const ExcitedSlice& slice) {
+        return slice.capture_mb < faint_mb || KeptDecays().Cover(slice.excitation_MeV, reaction, monitor);
+    });
 }
 
 double GetTargetDepthAverage(int mode)
 {
-    const auto channel = mode % 10 == 1 ? &CompoundDecay::fission_mb : &CompoundDecay::breakup_mb;
+    const auto channel = mode % 10 == 1 ? &FusionDecay::fission : &FusionDecay::breakup;
     double sum_mb = 0, energySum = 0;
-    for (const auto& [excitation_MeV, fusion_mb] : ListExcitedSlices()) {
-        const double part_mb = fusion_mb * (mode % 10 == 0 ? 1 : GetDecayShare(channel, excitation_MeV));
+    for (const auto& [excitation_MeV, capture_mb, fusing] : ListExcitedSlices()) {
+        const double part_mb = capture_mb * (mode % 10 == 0 ? fusing : KeptDecays().Get(channel, excitation_MeV));
         sum_mb += part_mb;
         energySum += part_mb * excitation_MeV;
     }

@@ -8,8 +8,8 @@ struct RunMonitor;
 // Fusion of the beam with the main element of the production target, slice by slice. Near the barrier all of it may
 // happen in the first tenth of the thickness, so front, middle and back alone do not tell the mean.
 
-// Brings the reaction to the energy of each slice and tells what that adds to the mean cross section (mb).
-void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double fusion_mb)>& take);
+// Brings the reaction to the energy of each slice and tells what that adds to the mean cross section of capture (mb).
+void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double capture_mb)>& take);
 
 // Finds the shares of fission and break-up over the excitation energies that the target makes. False when stopped.
 bool DecayCompoundOverTarget(RunMonitor* monitor);

@@ -263,10 +263,12 @@ double ReactionCinematiqueDistribution::LabAngleAt(double thetaCm, int product) 
 
 namespace {
 
-// Prefactor of 1/sin^4(theta/2), mb/sr.
+// Prefactor of 1/sin^4(theta/2), mb/sr, with the momentum in the centre-of-mass frame and the relative velocity.
 double RutherfordPrefactor(const ReactionCinematique& r)
 {
-    const double length = r.a.GetZ() * r.b.GetZ() * ChargeSquare_MeVfm / (4 * std::max(r.eCm_MeV, 0.01));
+    const double momentum_MeVc = r.GetFrameGamma() * r.GetFrameBeta() * r.b.GetRestEnergy();
+    const double pv_MeV = momentum_MeVc * BetaFromEnergy(r.beamEnergy);
+    const double length = r.a.GetZ() * r.b.GetZ() * ChargeSquare_MeVfm / (2 * std::max(pv_MeV, 0.02));
     return 10 * length * length;
 }
 

@@ -104,11 +104,14 @@ void ReactionNew::SetEnergy(double energy)
     eCm = energy_MeVu * reducedMass_u;
     excitation = HasValue(q) ? eCm + q : NoValue;
 
-    // Wilcke et al., as above
-    eta = 0.15746 * zz / std::sqrt(energy_MeVu);
-    waveNumber = 0.2187 * mt * std::sqrt(mp * eLab) / mc;
+    // Wilcke et al., as above, for slow beams; fast ones have another velocity and momentum at the same energy.
+    const double velocity = BetaFromEnergy(energy_MeVu) / std::sqrt(2 * energy_MeVu / MassUnit_MeV);
+    const double momentum = std::sqrt((1 + energy_MeVu / (2 * MassUnit_MeV)) /
+                                      (1 + 2 * energy_MeVu * reducedMass_u / (MassUnit_MeV * mc)));
+    eta = 0.15746 * zz / std::sqrt(energy_MeVu) / velocity;
+    waveNumber = 0.2187 * mt * std::sqrt(mp * eLab) / mc * momentum;
     a = eta / waveNumber;
-    headOnHalfDistance = 0.5 * ChargeSquare_MeVfm * zz / std::max(eCm, 1e-10);
+    headOnHalfDistance = 0.5 * ChargeSquare_MeVfm * zz / std::max(eCm, 1e-10) / (velocity * momentum);
 
     // Half of the flux of this angle has met the other nucleus.
     quarterPointAngle = 180;

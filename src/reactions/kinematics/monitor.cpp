@@ -64,9 +64,11 @@ static void CompleteAngles(const MonitorSettings& settings, MonitorTable& table)
 static double ConvertEdge(const ReactionCinematique& r, double lab, int product, bool fromBehind)
 {
     const auto convert = [&](double angle) { return r.ConvertAngle(angle, product, fromBehind); };
-    if (lab < 0) return 2 * convert(0) - convert(std::min(-lab, 0.999 * r.maxAngle[product]));
-    if (r.maxAngle[product] == 180) return lab > 180 ? 2 * convert(180) - convert(360 - lab) : convert(lab);
-    return convert(std::min(lab, 0.999 * r.maxAngle[product]));
+    // Elastic recoils at a right angle stand still, and there are any number of them.
+    const double last = r.maxAngle[product] == 90 ? 0.999 * 90 : r.maxAngle[product];
+    if (lab < 0) return 2 * convert(0) - convert(std::min(-lab, last));
+    if (last == 180) return lab > 180 ? 2 * convert(180) - convert(360 - lab) : convert(lab);
+    return convert(std::min(lab, last));
 }
 
 static MonitorResult CalcMonitor(const MonitorInput& input, const MonitorTable& table, int product)

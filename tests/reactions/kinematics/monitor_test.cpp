@@ -134,6 +134,41 @@ TEST_F(MonitorTest, CountsOfASmallDetector)
     EXPECT_EQ(MonitorTable(none).monitors[0].rate_pps, 0) << "not that of Rutherford";
 }
 
+// 48Ca on gold against (Z1 Z2 e2 / 2pv)^2 / sin^4(theta/2), with the masses 47.942 and 196.923 u of the nuclei. Only at low
+// energies is 2pv as much as 4E.
+TEST_F(MonitorTest, RutherfordScatteringOfFastBeams)
+{
+    const double u = 931.494, m1 = 47.942 * u, m2 = 196.923 * u;
+    for (const double energy : {5., 140., 345., 1000.}) {
+        const double E1 = m1 + 47.942 * energy, p = std::sqrt(E1 * E1 - m1 * m1);
+        const double inFrame = p * m2 / std::sqrt(m1 * m1 + m2 * m2 + 2 * E1 * m2);
+        const double length_fm = 20 * 79 * 1.43996 / (2 * inFrame * p / E1);
+        const double expected_mbsr = 10 * length_fm * length_fm / std::pow(std::sin(DegToRad(1)), 4);
+        const MonitorInput input = Reaction(ReactionKind::Scattering, {20, 28}, energy, Foil(79, 197, 1e-6));
+        EXPECT_NEAR(At(input, S::CmC, 2).cmCrossSection / expected_mbsr, 1, 0.001) << energy;
+    }
+}
+
+// No detector sees ions beyond the largest angle, and around it they crowd: a third of those of the last degree fly in its
+// last tenth.
+TEST_F(MonitorTest, CountsUpToTheLargestAngle)
+{
+    MonitorInput input = Argon();
+    input.ionEnergy_MeVu = 10;
+    const double largest = MonitorTable(input).reaction.maxAngle[0];
+    input.settings.detectors[0] = {0.4, 2 * std::tan(DegToRad(0.05)) * 1000, 1000};
+    const MonitorTable t = At(input, S::LabC, largest - 0.04);
+    double sum = 0;    // over the ring that the detector covers, in small steps of the angle in the centre of mass
+    const ReactionCinematiqueDistribution& r = t.reaction;
+    const double first = r.ConvertAngle(largest - 0.09, 0, false), last = r.cmAngleOfMax[0];
+    for (int i = 0; i < 1000; ++i) {
+        const double cm = first + (i + 0.5) * (last - first) / 1000;
+        sum += RutherfordCrossSection(r, cm) * std::sin(DegToRad(cm)) * DegToRad(last - first) / 1000;
+    }
+    const double azimuth = t.monitors[0].labSolidAngle_msr / 1000 / (std::sin(DegToRad(largest - 0.04)) * DegToRad(0.1));
+    EXPECT_NEAR(t.monitors[0].rate_pps / (1e10 * r.targetDensity * sum * azimuth), 1, 0.02);
+}
+
 TEST_F(MonitorTest, SolidAngleIsTheSameAtEveryAngle)
 {
     for (const double angle : {0., 0.2, 0.5, 10.}) {
@@ -204,11 +239,11 @@ TEST_F(MonitorTest, Plots)
     EXPECT_LT(energy.y.front(), 7.95) << "behind the target";
     EXPECT_NEAR(energy.y.back(), 8 * std::pow(192. / 224, 2), 0.02) << "straight back, out of the entrance face";
 
-    // at 90 degrees b = a = Z Z e2 / (2 E), and the cross section is a squared
+    // at 90 degrees b = a = Z Z e2 / (2 E) for slow beams, and the cross section is a squared
     const Plot rutherford = MakeRutherfordPlot(t.reaction);
     const double a = 8 * 82 * 1.44 / (2 * 128 * 208. / 224);
-    EXPECT_NEAR(std::get<CurveSet>(rutherford.panes[1].content).curves[0].y[500] / a, 1, 0.005);
-    EXPECT_NEAR(std::get<CurveSet>(rutherford.panes[0].content).curves[0].y[500] / (10 * a * a), 1, 0.01);
+    EXPECT_NEAR(std::get<CurveSet>(rutherford.panes[1].content).curves[0].y[500] / a, 1, 0.01);
+    EXPECT_NEAR(std::get<CurveSet>(rutherford.panes[0].content).curves[0].y[500] / (10 * a * a), 1, 0.02);
     EXPECT_NEAR(rutherford.panes[2].yMarker.centre, 12.5, 1) << "they graze at the sum of their radii";
     EXPECT_THAT(rutherford.lines[1], HasSubstr("(vertical lines)"));
 }

@@ -7,14 +7,9 @@ std::vector<GammaLine> ListGammaLines(const Celement* only)
 {
     std::vector<GammaLine> lines;
     for (const Cisomer& isomer : CalculatedNuclei().isomers.GetIsomers()) {
-        const int entry = FindCalculatedElement(isomer);
-        if (entry < 0 || (only && !only->IsSameNucleus(isomer))) continue;
-        // An isomer decays by its own clock, whatever becomes of the ground state.
-        const Ccalc& nucleus = CalculatedNuclei()[entry];
-        const double arriving_pps = nucleus.Get(ColAllReactionsTotal) / nucleus.GetSurvivalInFlight();
+        if (FindCalculatedElement(isomer) < 0 || (only && !only->IsSameNucleus(isomer))) continue;
         for (const IsomerLevel& level : isomer.GetLevels())
-            if (level.detectedFraction > 0)
-                lines.push_back({isomer, level, arriving_pps});
+            if (level.detectedFraction > 0) lines.push_back({isomer, level, isomer.GetIonRate()});
     }
     return lines;
 }

@@ -10,7 +10,7 @@
 struct GammaLine {
     Celement nucleus;
     IsomerLevel level;
-    double fragments_pps = 0;    // of the nucleus, over all its charge states and reactions
+    double fragments_pps = 0;    // of the nucleus, over all its charge states and reactions, without unreacted beam
 
     double GetRate() const { return level.detectedFraction * fragments_pps; }    // 1/s
 };

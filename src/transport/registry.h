@@ -37,7 +37,7 @@ void ClearCalculatedNuclei();
 // Stores a copy; of a combination that is there already the first result stays. A full registry takes no more.
 void AddCalculatedNucleus(const Ccalc& record);
 // After entries of a nucleus were added: the sum of all goes into each of them, and that of its charge states into those of
-// the present mechanism; the strongest entry tells whether there are isomers.
+// the present mechanism.
 void UpdateTotals(const Celement& nucleus);
 int RemoveCalculatedNucleus(const Celement& nucleus);    // how many; the last entries fill the gaps
 
@@ -69,7 +69,7 @@ void SaveAsPreviousArea();
 
 // Isomers of calculated nuclei. Their number, -1 for none.
 int RebuildIsomerList();
-int RegisterIsomer(const Ccalc& record);
+int RegisterIsomer(const Celement& nucleus);
 int FindIsomer(const Celement& nucleus);    // -1: there are none, -2: none of this nucleus
 
 // Descending by Z, N, charges and mechanism, as reports and documents want it.

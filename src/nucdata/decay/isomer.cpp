@@ -19,6 +19,13 @@ double FieldOr(int record, int field, double factor, double standard)
     return value > 0 ? value * factor : standard;
 }
 
+double SumRates(const IsomerArrivals& arrivals)
+{
+    double sum = 0;
+    for (const IsomerArrival& arrival : arrivals) sum += arrival.rate_pps;
+    return sum;
+}
+
 std::vector<IsomerFlag> ReadIsomerList()
 {
     std::vector<IsomerFlag> flags;
@@ -38,34 +45,44 @@ std::vector<IsomerFlag> ReadIsomerList()
 
 }  // namespace
 
-void IsomerLevel::Read(int number, IsomerFlight flight)
+void IsomerLevel::Read(int number, const IsomerArrivals& arrivals)
 {
     record = number;
     energy_keV = FieldOr(record, 4, 1, 0);
     isomericRatio = FieldOr(record, 6, 0.01, 1);
     halfLife_us = FieldOr(record, 8, 1, 0.001);
     intensity = FieldOr(record, 13, 0.01, 1);
-    UpdateDecayFraction(flight);
+    UpdateDecayFraction(arrivals);
 }
 
-double IsomerLevel::UpdateDecayFraction(IsomerFlight flight)
+double IsomerLevel::UpdateDecayFraction(const IsomerArrivals& arrivals)
 {
     const GammaDetector& detector = Settings().gammaDetector;
-    const double lambda = 0.693 / halfLife_us;
-    flightTime_us = 0.001 * flight.laboratory_ns;
-    const double opens = detector.start + 0.001 * flight.proper_ns;
-    decayFraction = std::exp(-lambda * opens) - std::exp(-lambda * (opens + detector.gate));
+    const double lambda = 0.693 / halfLife_us, ions_pps = SumRates(arrivals);
+    flightTime_us = decayFraction = 0;
+    for (const auto& [rate_pps, flight] : arrivals) {
+        const double share = rate_pps / ions_pps, opens = detector.start + 0.001 * flight.proper_ns;
+        flightTime_us += share * 0.001 * flight.laboratory_ns;
+        decayFraction += share * (std::exp(-lambda * opens) - std::exp(-lambda * (opens + detector.gate)));
+    }
     efficiency = GammaDetectorEfficiency(detector, energy_keV) * 0.01;
     population = isomericRatio * intensity;
     detectedFraction = efficiency * population * decayFraction;
     return detectedFraction;
 }
 
-Cisomer::Cisomer(const Celement& nucleus, int firstRecord, int count, IsomerFlight flight)
-    : Celement(nucleus), levels(count > 0 && count <= MaxLevels ? count : 0), firstRecord(firstRecord)
+Cisomer::Cisomer(const Celement& nucleus, int firstRecord, int count, const IsomerArrivals& arrivals)
+    : Celement(nucleus), levels(count > 0 && count <= MaxLevels ? count : 0), firstRecord(firstRecord),
+      rate_pps(SumRates(arrivals))
 {
     int record = firstRecord;
-    for (IsomerLevel& level : levels) level.Read(record++, flight);
+    for (IsomerLevel& level : levels) level.Read(record++, arrivals);
+}
+
+void Cisomer::SetArrivals(const IsomerArrivals& arrivals)
+{
+    rate_pps = SumRates(arrivals);
+    for (IsomerLevel& level : levels) level.UpdateDecayFraction(arrivals);
 }
 
 double Cisomer::SumLevelValues() const
@@ -75,16 +92,21 @@ double Cisomer::SumLevelValues() const
     return sum;
 }
 
-int IsomerStore::Register(const Celement& nucleus, double rate_pps, const std::function<IsomerFlight()>& flight)
+int IsomerStore::Register(const Celement& nucleus, const std::function<IsomerArrivals()>& findArrivals)
 {
-    if (!(rate_pps > 0)) return -1;
     if (!IsomerDatabase().isOpen) return -2;
-    if (const int present = FindIsomer(nucleus); present >= 0) return present;
+    const int present = FindIsomer(nucleus);
     int index = 1;
-    const int count = FindIsomerRecords(nucleus, index);
+    const int count = present >= 0 ? 1 : FindIsomerRecords(nucleus, index);
     if (count < 1) return -3;
+    const IsomerArrivals arrivals = findArrivals();
+    if (!(SumRates(arrivals) > 0)) return -1;
+    if (present >= 0) {
+        isomers[present].SetArrivals(arrivals);
+        return present;
+    }
     if (isomers.size() >= MaxCount) return -4;
-    isomers.emplace_back(nucleus, IsomerDatabase().current, count, flight());
+    isomers.emplace_back(nucleus, IsomerDatabase().current, count, arrivals);
     return static_cast<int>(isomers.size()) - 1;
 }
 

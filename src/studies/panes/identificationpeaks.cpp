@@ -26,7 +26,7 @@ PeakMap& BuildIdentificationPeaks(TMyPlot& pane, std::span<const FragmentSpot> s
         MapPeak& peak = peaks.emplace_back(MapPeak{x, sigmaX, y, sigmaY});
         peak.value = peak.rate = fragment->Get(ColRate);
         if (!isomers.empty() && peak.rate > 1e-99) {
-            if (const int found = FindIsomer(*fragment); found >= 0)
+            if (const int found = FindIsomer(*fragment); found >= 0 && !fragment->GetFlag())
                 peak.isomerRate = peak.rate * isomers[found].SumLevelValues();
             peak.combinedRate = randomGammas * peak.rate + peak.isomerRate;
         }

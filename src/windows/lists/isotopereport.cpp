@@ -343,7 +343,7 @@ void IsotopeReport::AddIsomers()
     const Cisomer& isomer = CalculatedNuclei().isomers.GetIsomers()[place];
     const double seen = isomer.SumLevelValues();
     Separator('+');
-    rows.push_back(Format("+ Isomeric states: gamma/frag=%7.2e   IT=%7.2e/s", seen, seen * entries[0].Get(ColAllReactionsTotal)));
+    rows.push_back(Format("+ Isomeric states: gamma/frag=%7.2e   IT=%7.2e/s", seen, seen * isomer.GetIonRate()));
     rows.push_back(" ");
     rows.push_back(" E_gamma\tT12[mks]\t  ITrt&Ig\t Efficien\tg-AcqGate\tProduct");
     for (const IsomerLevel& level : isomer.GetLevels())

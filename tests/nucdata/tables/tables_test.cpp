@@ -135,7 +135,7 @@ TEST_F(Isomers, DecayFraction)
     level.halfLife_us = 1;
     level.isomericRatio = 0.5;
     level.intensity = 0.8;
-    level.UpdateDecayFraction({1000, 500});    // at gamma = 2
+    level.UpdateDecayFraction({{3, {1000, 500}}});    // at gamma = 2
     EXPECT_DOUBLE_EQ(level.flightTime_us, 1);
     EXPECT_NEAR(level.decayFraction, 0.70716, 1e-5);    // exp(-0.693 x 0.5)
     EXPECT_DOUBLE_EQ(level.population, 0.4);
@@ -146,13 +146,18 @@ TEST_F(Isomers, StoreKeepsEachNucleusOnce)
     // 54Fe has a well-known isomer of 0.36 microseconds.
     IsomerStore store;
     const Celement iron(26, 28);
-    const auto flightTime = [] { return IsomerFlight{300, 300}; };
-    EXPECT_EQ(store.Register(iron, 0, flightTime), -1);
-    const int index = store.Register(iron, 10, flightTime);
+    const auto arriving = [](double rate_pps, double time_ns) {
+        return [=] { return IsomerArrivals{{rate_pps, {time_ns, time_ns}}}; };
+    };
+    EXPECT_EQ(store.Register(iron, arriving(0, 300)), -1);
+    const int index = store.Register(iron, arriving(5, 600));
     ASSERT_GE(index, 0);
-    EXPECT_EQ(store.Register(iron, 10, flightTime), index);
-    EXPECT_EQ(store.Register(Celement(20, 20), 10, flightTime), -3);
+    const double old = store.GetIsomers()[index].SumLevelValues();
+    EXPECT_EQ(store.Register(iron, arriving(10, 300)), index);
+    EXPECT_EQ(store.Register(Celement(20, 20), arriving(10, 300)), -3);
     const Cisomer& isomer = store.GetIsomers()[index];
+    EXPECT_EQ(isomer.GetIonRate(), 10);
+    EXPECT_NEAR(isomer.SumLevelValues() / old, std::exp2(0.3 / 0.364), 0.02) << "younger by 300 ns";
     ASSERT_GT(isomer.GetCount(), 0);
     EXPECT_NEAR(isomer.GetLevels()[0].halfLife_us, 0.364, 0.01);
     EXPECT_GT(isomer.SumLevelValues(), 0);

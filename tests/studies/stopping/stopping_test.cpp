@@ -229,6 +229,41 @@ TEST_F(Stopping, TheEnergyBehindALayerIsThatOfTheIonHoweverRareItsCharge)
     EXPECT_EQ(describe(50), describe(76));
 }
 
+// 54Fe has an isomer of 0.36 us. Unreacted beam has not.
+TEST_F(Stopping, TheBeamCarriesNoIsomers)
+{
+    Projectile() = Cproj(26, 28, 26, 140, 1, IntensityUnit::pnA);
+    SettingFragment().SetBareZN(26, 28);
+    SettingFragment().SetFlag(true);
+    TuneForSettingFragment();
+    Calculate(26, 28);
+    ASSERT_GT(CalculatedNuclei().rateSum, 1e9);
+    EXPECT_TRUE(ListGammaLines().empty());
+}
+
+// 43S from the target and from a second one in the middle of the line, half as old at the detector.
+TEST_F(Stopping, IsomersLiveFromWhereTheyAreMade)
+{
+    SettingFragment().SetBareZN(16, 27);
+    TuneForSettingFragment();
+    BLOCK* wedge = Blocks().Stripper().GetNext();
+    while (wedge->GetKind() != BlockKind::Wedge) wedge = wedge->GetNext();
+    static_cast<BLOCK_Compound_CS*>(wedge)->SetProductionTarget(true);
+    const auto arrive = [](int mechanism, double rate_pps) {
+        Options().mechanism = mechanism;
+        Ccalc record(SettingFragment());
+        record.Put(ColRate, rate_pps);
+        AddCalculatedNucleus(record);
+        UpdateTotals(record);
+        return ListGammaLines().at(0).level;
+    };
+    const IsomerLevel primary = arrive(Mechanism::Fragmentation, 1), mixed = arrive(MechanismSecondaryTarget, 3);
+    ClearCalculatedNuclei();
+    const IsomerLevel secondary = arrive(MechanismSecondaryTarget, 3);
+    EXPECT_NEAR(secondary.flightTime_us / primary.flightTime_us, 0.5, 0.05);
+    EXPECT_NEAR(mixed.decayFraction, (primary.decayFraction + 3 * secondary.decayFraction) / 4, 1e-9);
+}
+
 TEST_F(Stopping, AGammaPeakHoldsTheRateOfItsTable)
 {
     // 43S: 320 keV, 0.415 microseconds

@@ -60,7 +60,8 @@ double EPAX1ChargeDispersion(int projectileA, int projectileZ, int fragmentA)
 // Suemmerer et al., Phys. Rev. C 42 (1990) 2546 (1.00); Suemmerer and Blank, C 61 (2000) 034607 (2.15); Suemmerer, C 86
 // (2012) 014601 with the erratum C 87 (2013) 039903 (3.1a).
 EpaxTable::EpaxTable(int method, int zp, int projectileA, double targetA, const EpaxCoefficients& user)
-    : chargeExcess(zp - StableCharge(std::max(projectileA, 1))), version3(method == EPAX_31a)
+    : projectileZ(zp), projectileN(projectileA - zp), chargeExcess(zp - StableCharge(std::max(projectileA, 1))),
+      version3(method == EPAX_31a)
 {
     const double ap = projectileA, ap13 = std::cbrt(ap), at13 = std::cbrt(targetA), d = chargeExcess;
     const double size = method == EPAX_100 ? 0.450 * (ap13 + at13 - 2.38)
@@ -112,6 +113,7 @@ EpaxTable::EpaxTable(int method, int zp, int projectileA, double targetA, const 
 double EpaxTable::Get(int z, int a) const
 {
     if (a < 1 || a >= static_cast<int>(masses.size()) || z < 1 || z > a) return 0;
+    if (z > projectileZ || a - z > projectileN) return 0;    // a pick-up
     const Mass& mass = masses[a];
     if (z > mass.tailStart) return mass.tailHeight * Power10(-mass.tailSlope * (z - mass.tailStart));
 

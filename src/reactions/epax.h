@@ -34,6 +34,7 @@ private:
         double stableZ;
     };
     std::vector<Mass> masses;
+    int projectileZ, projectileN;
     double chargeExcess;      // projectile charge above the valley of stability
     bool version3;
 };

@@ -70,6 +70,16 @@ TEST_F(EpaxTest, OnlyNucleiThatCanBeFragments)
     }
 }
 
+TEST_F(EpaxTest, NoPickUp)
+{
+    for (int method = EPAX_100; method <= EPAX_31a; ++method) {
+        const EpaxTable ofLead(method, 82, 208, 9), ofNickel(method, 28, 58, 9);
+        EXPECT_GT(ofLead.Get(80, 206), 0);
+        EXPECT_EQ(ofLead.Get(80, 207), 0) << "127 neutrons";
+        EXPECT_EQ(ofNickel.Get(29, 57), 0) << "29 protons";
+    }
+}
+
 TEST_F(EpaxTest, UserCoefficients)
 {
     SetBeam(36, 50, 140);

@@ -22,12 +22,15 @@ static FissileNucleus GetFissileNucleus(const ReactionCinematique& r)
 
 PairExcitation GetSystematicExcitation(const ReactionCinematique& r)
 {
-    const double total = TotalFragmentExcitation(GetFissileNucleus(r), r.c, r.d);
+    const FissileNucleus nucleus = GetFissileNucleus(r);
+    FissionCS fission(nucleus, Mechanism::FusionFission);
+    fission.SetExcitationEnergy(nucleus.excitation_MeV);
+    fission.ComputeMassYields();    // shells make compact fragments
+    const FissionCS::Shares shares = fission.ShareFragmentExcitation(r.c);
     // A single nucleon has no states to take its share.
+    const double total = shares.fragment_MeV + shares.partner_MeV;
     if (r.c.GetA() < 2 || r.d.GetA() < 2) return {r.c.GetA() < 2 ? 0 : total, r.d.GetA() < 2 ? 0 : total};
-    PairExcitation excitation;
-    if (total > 0) ShareExcitationBetweenFragments(r.c, r.d, total, excitation.c, excitation.d);
-    return excitation;
+    return {shares.fragment_MeV, shares.partner_MeV};
 }
 
 static void SetExcitation(ReactionCinematique& r, PairExcitation excitation)

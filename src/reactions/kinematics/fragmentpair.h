@@ -12,7 +12,7 @@ struct RunMonitor;
 struct PairExcitation {
     double c = 0, d = 0;
 };
-// From the systematics of fission chosen in the options, without the energy of deformation.
+// From the systematics of fission chosen in the options, as the yields of fission take it.
 PairExcitation GetSystematicExcitation(const ReactionCinematique& reaction);
 
 // Solves the reaction for these excitations, and finds the final fragments.

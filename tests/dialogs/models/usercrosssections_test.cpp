@@ -261,6 +261,21 @@ TEST_F(UserCrossSectionDialogs, TheIonsAreSlowedInTheTargetThatTheReactionNames)
     }
 }
 
+// Only fission has systematics. A plot of another reaction must not take them from the next one of a fission.
+TEST_F(UserCrossSectionDialogs, APlotOfScatteringLeavesTheExcitationOfFissionAlone)
+{
+    using F = TFisDlgPlotDlg;
+    const Celement calcium(20, 28), beryllium(4, 5);
+    for (const int button : {Dialog::Cancel, Dialog::Ok}) {
+        MonteCarloFissionSettings settings;
+        ReactionCinematique scattering(20, calcium, 0, beryllium, 0, calcium, 0, beryllium, 0, false);
+        F dialog(host, settings, scattering, {});
+        EXPECT_TRUE(dialog.IsChecked(F::FromCalculator));
+        Press(dialog, button);
+        EXPECT_EQ(settings.excitationSource, 0);
+    }
+}
+
 TEST_F(UserCrossSectionDialogs, AnAngularDistributionIsKeptUntilItIsCleared)
 {
     SetReaction(8, 18, 10, 1, 2);

@@ -148,3 +148,12 @@ TEST_F(FragmentPlot, AllSplits)
         MakeFissionTkePlot({100, {20, 28}, 0, Celement(4, 5), 0, {10, 14}, 0, {10, 14}, 0, true}, monitor);
     for (const TMyPlot& pane : none.panes) EXPECT_TRUE(GetYRange(std::get<CurveSet>(pane.content).curves).IsEmpty());
 }
+
+// 252Cf by itself: the fragments fly apart with 184 MeV and emit 3.8 neutrons.
+TEST_F(FragmentPlot, SpontaneousFissionOfCalifornium)
+{
+    ReactionCinematique r(1, {98, 154}, 0, Celement(4, 5), 0, {56, 88}, 0, {42, 66}, 0, true);
+    ExciteFragments(r, GetSystematicExcitation(r));
+    EXPECT_NEAR(GetFinalKineticEnergy(r), 184, 5);
+    EXPECT_NEAR(r.GetFinalFragment(0).evaporatedNucleons + r.GetFinalFragment(1).evaporatedNucleons, 3.8, 0.5);
+}

@@ -43,14 +43,14 @@ std::string GetFinalText(const FinalFragment& final)
 TFisDlgPlotDlg::TFisDlgPlotDlg(Host host, MonteCarloFissionSettings& settings, ReactionCinematique& reaction,
                                const FragmentPlotRequest& request)
     : Dialog(host, "2D fragment plot (Monte Carlo)"), settings(settings), reaction(reaction), request(request),
-      given{reaction.c.GetExcitationEnergy(), reaction.d.GetExcitationEnergy()}
+      given{reaction.c.GetExcitationEnergy(), reaction.d.GetExcitationEnergy()},
+      excitationSource(reaction.breakup ? settings.excitationSource : 1)    // the systematics are those of fission
 {
     settings.status = 0;
-    if (!reaction.breakup) settings.excitationSource = 1;    // the systematics are those of fission
 
     QWidget* excitations = Group("Excitations", Choice(FromSystematics, {"take from systematics",
                                                                          "set manually in Kinematics calculator"},
-                                                       settings.excitationSource));
+                                                       excitationSource));
     QWidget* fragment = Group("Fragment to plot", {{Radio(ExcitedFragment, "Excited (C *)"),
                                                     Radio(FinalFragment, "Expected final")}});
     QWidget* pictures = Group("Angular Distribution (CM)", {{Add(IsotropicPicture, new EmissionPicture(true))},
@@ -81,6 +81,7 @@ TFisDlgPlotDlg::TFisDlgPlotDlg(Host host, MonteCarloFissionSettings& settings, R
     });
     Store([this, &settings] {
         settings.status = 1;
+        if (this->reaction.breakup) settings.excitationSource = excitationSource;
         settings.fragmentChoice = IsChecked(FinalFragment);
         settings.useTargetThickness = IsThick();
         settings.emissionEnergy_MeVu = broadening.energy_MeVu;

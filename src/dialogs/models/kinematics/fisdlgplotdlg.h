@@ -42,5 +42,6 @@ private:
     ReactionCinematique& reaction;
     const FragmentPlotRequest request;
     const PairExcitation given;
+    int excitationSource;
     EmissionBroadening broadening;
 };

@@ -1,12 +1,15 @@
 #include "plots/choice/fusionplotdlg.h"
 
+#include "nucdata/collision/fusioncompound.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/files.h"
+#include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "reactions/fusion/excitationfunction.h"
 #include "studies/fission/fissilevalues.h"
 #include "windows/choosers/cnsdlg.h"
 
@@ -126,11 +129,20 @@ void TFusionPlotDlg::PlotTypeChanged()
     Enable(File, ofResidue && IsChecked(CreateFile));
 }
 
+// The range stays that of the same collisions.
 void TFusionPlotDlg::EnergyAxisChanged()
 {
-    const int axis = FindChecked(EnergyAxis, 5);
-    SetText(EnergyTitle, EnergyTitles[axis]);
-    for (int i : {0, 1}) SetText(EnergyUnit + i, axis == 0 ? "MeV/u" : "MeV");
+    const int number = FindChecked(EnergyAxis, 5);
+    const auto axis = static_cast<FusionEnergyAxis>(number);
+    SetText(EnergyTitle, EnergyTitles[number]);
+    for (int i : {0, 1}) SetText(EnergyUnit + i, number == 0 ? "MeV/u" : "MeV");
+    if (axis == shownAxis) return;
+    const C_fusion_compound compound(Projectile(), TargetMaterial());
+    if (HasValue(compound.GetQValue()))
+        for (int id : {EnergyMin, EnergyMax})
+            if (const double shown = Value(id); HasValue(shown))
+                SetNumber(id, "%.3f", std::max(EnergyFromCM(compound, EnergyToCM(compound, shown, shownAxis), axis), 0.));
+    shownAxis = axis;
 }
 
 void TFusionPlotDlg::MakeExcitationFileName()

@@ -35,6 +35,7 @@ private:
     const char* tag;
     Celement& residue;
     FusionPlotChoice& fusion;
+    FusionEnergyAxis shownAxis = FusionEnergyAxis::CentreOfMass;    // of the range in the cells
 };
 
 // The same for fission after fusion. Calculates the last three values of the fission record.

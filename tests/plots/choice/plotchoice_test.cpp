@@ -138,7 +138,8 @@ TEST_F(PlotChoice, EveryDialogReturnsWhatWasChosen)
          "kind 0 axis 1 1D, 16 to 16 parity 0, method 0",
          [&] {
              return fusion.residue && fusion.writeFile && fusion.energyAxis == FusionEnergyAxis::Excitation &&
-                    fusion.low == 10 && fusion.high == 300 && Options().NP_fusion_plot == 64 &&
+                    fusion.low == 10 && std::abs(fusion.high - 319.65) < 0.02 &&    // Q is 19.65 MeV
+                    Options().NP_fusion_plot == 64 &&
                     Paths().excitationFunctionFile == "48Ca_9Be_FR_254No.kexf";
          }},
         {"at a fixed energy there is no residue",

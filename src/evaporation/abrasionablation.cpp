@@ -309,10 +309,8 @@ static int FindPromptDecay(const SCelement& nucleus)
         const double halfLife_s = GetHalfLife(nucleus, 2);
         return !HasValue(halfLife_s) || halfLife_s < 1e-9;
     };
-    if (nucleus.GetMinimumSeparationEnergy() < 0 && isShortLived()) {
-        const double* separation = nucleus.separationEnergy;
-        return static_cast<int>(std::min_element(separation, separation + DecayChannel::ParticleCount) - separation);
-    }
+    const double* const weakest = std::ranges::min_element(nucleus.bindingByMass);
+    if (*weakest < 0 && isShortLived()) return static_cast<int>(weakest - nucleus.bindingByMass);
 
     // 6Be and 26O hold each single nucleon, but not a pair: that counts also while the hot nuclei emit no pairs.
     const int code = GetIsotopeCode(nucleus);

@@ -91,10 +91,9 @@ void AF_FissileRegion::TakeResultsFrom(int region)
     const std::optional<AF_FissileNucleus>& field = hints[Electromagnetic];
     if (!low || !field) return;
     const double sum = low->crossSection_mb + field->crossSection_mb;
-    if (sum < 1e-10) return;
     const AF_FissileNucleus& main = low->crossSection_mb >= field->crossSection_mb ? *low : *field;
-    const double excitation =
-        (low->excitation_MeV * low->crossSection_mb + field->excitation_MeV * field->crossSection_mb) / sum;
+    const double energies = low->excitation_MeV * low->crossSection_mb + field->excitation_MeV * field->crossSection_mb;
+    const double excitation = sum > 0 ? energies / sum : main.excitation_MeV;
     nuclei[Low].SetParameters(main, sum, excitation, main.width_MeV);
 }
 

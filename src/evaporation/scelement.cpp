@@ -100,7 +100,7 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
     const bool countUnbound = settings.takeAccountUnstable && (settings.modeManual || A < settings.autoABound);
 
     for (int i = 0; i < DecayChannel::ParticleCount; i++) {
-        separationEnergy[i] = coulombBarrier[i] = NoThreshold;
+        separationEnergy[i] = bindingByMass[i] = coulombBarrier[i] = NoThreshold;
         widthFactor[i] = spinKept[i] = emissionRotation_MeV[i] = daughterRotation_MeV[i] = 0;
         const EmittedParticle& particle = EmittedParticles[i];
         const int dZ = Z - particle.Z, dN = N - particle.N, dA = dZ + dN;
@@ -111,7 +111,7 @@ SCelement::SCelement(const Celement& nucleus, const EvaporationSettings& setting
 
         const int particleA = particle.Z + particle.N;
         const double touching = std::cbrt(particleA) + std::cbrt(dA);
-        double S = daughterExcess + particle.massExcess_MeV - massExcess;
+        double S = bindingByMass[i] = daughterExcess + particle.massExcess_MeV - massExcess;
         if (!countUnbound) S = std::max(S, 0.0);
         separationEnergy[i] = S;
 

@@ -37,6 +37,7 @@ public:
     void SetAngularMomentum(double angularMomentum);         // hbar
 
     double separationEnergy[DecayChannel::ParticleCount];    // MeV, NoThreshold for a closed channel
+    double bindingByMass[DecayChannel::ParticleCount];       // the same, below 0 also while unbound nuclei don't count
     double coulombBarrier[DecayChannel::ParticleCount];
     double fissionBarrier;                                   // at L = 0; NoThreshold with fission switched off
 

@@ -40,7 +40,8 @@ void Celement::Set(int Z, int N, int Q)
 void Celement::SetFromMaterial(const Compound& material)
 {
     strict = true;
-    Set(material.GetIngredientZ(0), material.GetIngredientN(0));
+    const Celement& main = material.GetIngredient(material.GetMainIngredient());
+    Set(main.GetZ(), main.GetN());
 }
 
 void Celement::SetElementMass(double mass_u)

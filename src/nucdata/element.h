@@ -27,7 +27,7 @@ public:
 
     void Set(int Z, int N, int Q = -1);
     void SetFromCode(int code) { Set(code / 1000, code % 1000); }    // Z x 1000 + N
-    void SetFromMaterial(const Compound& material);                  // its first ingredient
+    void SetFromMaterial(const Compound& material);                  // its main ingredient
     void Assign(const Celement& other) { *this = other; }
 
     // Reads "238U", "U", "12C6+", "u 35": a number after the symbol is the charge. An unknown symbol gives Z = 1.

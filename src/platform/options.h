@@ -19,6 +19,8 @@ constexpr int Fragmentation = 0, FusionResidue = 1, FusionFission = 2, CoulombFi
 constexpr bool IsAbrasionFission(int code) { return code >= AbrasionFissionLow && code <= AbrasionFissionHigh; }
 // Fission and two-body reactions throw their fragments onto a sphere.
 constexpr bool HasKinematics(int code) { return code >= FusionFission && code <= TwoBody; }
+// With one nucleus of the target, whose nucleons go into the products: up to the compound nucleus.
+constexpr bool SharesTargetNucleons(int code) { return code == FusionResidue || code == FusionFission || code == TwoBody; }
 }
 
 struct Colour {

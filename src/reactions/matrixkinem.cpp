@@ -90,7 +90,7 @@ std::optional<ReactionCinematique> MatrixKinem::FindReaction(const Celement& fin
         fragmentExcitation = std::max(shares.fragment_MeV + sigma, 0.0);
         partnerExcitation = std::max(shares.partner_MeV + sigma, 0.0);
     } else {
-        target = TargetMaterial().GetIngredient(0);
+        target = Celement(TargetMaterial());
         const int Z = before.GetZ() + target.GetZ() - finalNucleus.GetZ();
         const int N = before.GetN() + target.GetN() - finalNucleus.GetN();
         if (Z < 0 || N < 0 || Z + N == 0) return std::nullopt;

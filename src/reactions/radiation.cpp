@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int LastZ = 100, LastN = 199;
+constexpr int LastZ = 118, LastN = 199;
 constexpr double Instantly = 1e20;    // decay constant of what does not live at all
 
 enum Mode : char { None, BetaPlus, BetaPlusProton, BetaMinus, BetaMinusNeutron, Alpha, Proton, Fission, Outside };

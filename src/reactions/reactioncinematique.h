@@ -49,7 +49,7 @@ class ReactionCinematique {
 public:
     ReactionCinematique(double beamEnergy, const Celement& a, double excitationA, const Celement& b, double excitationB,
                         const Celement& c, double excitationC, const Celement& d, double excitationD, bool breakup);
-    // On the first element of a material.
+    // On the main element of a material.
     ReactionCinematique(double beamEnergy, const Celement& a, double excitationA, const Compound& target,
                         double excitationB, const Celement& c, double excitationC, const Celement& d, double excitationD,
                         bool breakup);

@@ -68,10 +68,8 @@ std::vector<int> ListReactionsOf(const Celement& nucleus)
 
 Celement GetHeaviestProduct()
 {
-    using namespace Mechanism;
-    const int mechanism = Options().mechanism;
-    const bool joinsTarget = mechanism == FusionResidue || mechanism == FusionFission || mechanism == TwoBody;
-    return joinsTarget ? Celement(C_fusion_compound(Projectile(), TargetMaterial())) : Celement(Projectile());
+    if (!Mechanism::SharesTargetNucleons(Options().mechanism)) return Projectile();
+    return C_fusion_compound(Projectile(), TargetMaterial());
 }
 
 FragmentRect GetProductRange()

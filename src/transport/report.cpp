@@ -120,8 +120,11 @@ void PrintHeader(std::string& report, const ReportTitle& title)
     if (Blocks().Stripper().GetThickness() > 0)
         PrintLayer(report, "          Stripper   : ", Blocks().Stripper().material);
     AppendFormat(report, "          Settings on: %s\n\n", SettingFragment().GetName(o.chargeStatesOn ? 4 : 0).c_str());
-    AppendFormat(report, "            Reaction : %s\n",
-                 ReactionMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)]);
+    const Compound& target = Blocks().Target().material;
+    const bool onOneElement = Mechanism::SharesTargetNucleons(o.mechanism);
+    AppendFormat(report, "            Reaction : %s%s\n",
+                 ReactionMechanismNames[std::clamp(o.mechanism, 0, TransportMechanismCount - 1)],
+                 onOneElement && target.IsMixture() ? (" on " + Celement(target).GetName()).c_str() : "");
     if (o.mechanism == Mechanism::Fragmentation) PrintFragmentationModels(report);
     AppendFormat(report, "\n           Methods : Cross Section=%d  Charge states=%d  EnergyLoss=%d  NP=%i  NPevap=%i\n",
                  o.crossSectionMethod, o.chargeModel, o.energyLossMethod, o.NP, Settings().evaporation.NPevaporation);

@@ -303,6 +303,11 @@ TEST_F(BeamOnTarget, ShortLivedResiduesDoNotDependOnTheLastElement)
     for (const auto& [Z, A] : {std::pair(4, 6), {10, 16}, {8, 26}}) EXPECT_EQ(all.GetCrossSection(A, Z), 0) << A;
     EXPECT_GT(all.GetCrossSection(45, 26), 0);
 
+    // So it is where unbound nuclei do not count in the cascade.
+    Settings().evaporation.takeAccountUnstable = 0;
+    for (const auto& [Z, A] : {std::pair(35, 69), {4, 8}}) EXPECT_EQ(Fragment(1).GetCrossSection(A, Z), 0) << A;
+    Settings().evaporation.takeAccountUnstable = 1;
+
     // A cold one becomes a daughter that nothing else makes.
     EXPECT_NEAR(Evaporate(21, 18, 0).GetCrossSection(38, 20) / Evaporate(21, 18, 0).GetTotalInitial(), 1, 1e-9);
 }

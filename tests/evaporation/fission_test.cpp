@@ -303,6 +303,19 @@ TEST_F(BeamOnTarget, AbrasionFissionRegions)
     EXPECT_TRUE(regions.nuclei[0].IsSameNucleus(low));
 }
 
+// Krypton does not fission: the calculation takes the place of the start value, too.
+TEST_F(BeamOnTarget, RegionsOfANucleusThatHardlyFissions)
+{
+    SetBeam(36, 50, 345);
+    AF_FissileRegion regions;
+    regions.SetDefaults();
+    ASSERT_EQ(regions.nuclei[0].crossSection_mb, 300);
+    ASSERT_TRUE(RunAbrasionFission(regions));
+    for (int i = 0; i < 3; i++) regions.TakeResultsFrom(i);
+    EXPECT_LT(regions.nuclei[0].crossSection_mb, 1);
+    EXPECT_FALSE(regions.AnyNucleusFlagged());
+}
+
 TEST_F(BeamOnTarget, RegionsStartAgainWithAnotherBeam)
 {
     SetBeam(92, 146, 1000);

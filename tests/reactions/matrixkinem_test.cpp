@@ -151,6 +151,16 @@ TEST_F(FissionFragments, TwoBodyReaction)
     EXPECT_NEAR(record.highest - 0.25 * (record.highest - record.lowest), 84.673, 0.01);    // cosine of 60 degrees
     EXPECT_EQ(kinematics.GetOwnNucleus(), nullptr);
     EXPECT_TRUE(kinematics.partner.Is(9, 4));
+
+    // 7Li hits the protons of polyethylene where these are chosen; 7Be then keeps most of the energy.
+    SetBeam(3, 4, 8);
+    target = Compound(6, 1, ThicknessUnit::MgCm2);
+    target.SetMixture().SetIngredientUsed(1, true);
+    target.SetIngredientZ(1, 1);
+    target.SetIngredientAtoms(1, 2);
+    target.SetMainIngredient(1);
+    ASSERT_GT(kinematics.ComputeReactionKinematics(Celement(4, 3), nullptr, nullptr, 8, MatrixKinem::AfterTarget), 0);
+    EXPECT_TRUE(kinematics.partner.Is(1, 0));
 }
 
 TEST_F(FissionFragments, PictureOfOneFragment)

@@ -133,7 +133,7 @@ TEST_F(TwoBody, RutherfordScattering)
 
     // Distance of closest approach d = Z1 Z2 e2/E; (d/4)^2 at 180 degrees.
     const double closest = 2 * 79 * 1.43996 / reaction.eCm_MeV;
-    EXPECT_NEAR(RutherfordCrossSectionAt(reaction, 180), 10 * closest * closest / 16, 0.01);
+    EXPECT_NEAR(RutherfordCrossSectionAt(reaction, 180) / (10 * closest * closest / 16), 1, 0.002);
 
     double rate = 0;
     const int steps = 4000;

@@ -11,6 +11,7 @@
 #include "platform/paths.h"
 #include "platform/text.h"
 #include "plots/showplot.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusiondepths.h"
 #include "windows/choosers/choosenucleus.h"
 #include "windows/followsetup.h"
@@ -103,7 +104,8 @@ void TEvaporationDlg::Invalidate()
 // Beam, target and models can be changed while this window is open.
 bool TEvaporationDlg::IsOutdated() const
 {
-    return mode == Fragmentation ? !run->experiment.IsUnchanged() : !run->experiment.HasSameModels();
+    if (run->fusion && *run->fusion != static_cast<const FusionOptions&>(Options())) return true;
+    return mode == Fragmentation || run->fusion ? !run->experiment.IsUnchanged() : !run->experiment.HasSameModels();
 }
 
 void TEvaporationDlg::Refresh()
@@ -185,6 +187,9 @@ AblationTask TEvaporationDlg::MakeTask() const
     task.upper_MeV = upper_MeV;
     task.crossSection_mb = crossSection_mb;
     task.shape = shape == 0 ? WindowShape::Gaussian : WindowShape::Rectangle;
+    if (mode == Excited && initial.IsSameNucleus(C_fusion_compound(Projectile(), TargetMaterial())))
+        task.spinGroups = MakeFusionInWindow({initial.GetZ(), initial.GetN(), crossSection_mb, lower_MeV, upper_MeV,
+                                              task.shape}).spinGroups;
     task.kept = nucleus;
     task.crossSectionFile = output(CrossSections);
     task.parentDaughterFile = output(References);
@@ -234,8 +239,9 @@ void TEvaporationDlg::CmCalculate()
     if (results.WasStopped()) {
         user.Show(Box::Note, "The calculation was stopped, there are no results.", Attention);
     } else if (TellProblem(user, results.GetProblem())) {
-        run = Run{std::move(results), EvaporationCaption(task, statistics), nucleus, {}};
+        run = Run{std::move(results), EvaporationCaption(task, statistics), nucleus, {}, {}};
         run->experiment.Store();
+        if (!task.spinGroups.empty()) run->fusion = Options();
     }
     Refresh();
 }

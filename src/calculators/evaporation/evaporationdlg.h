@@ -65,6 +65,7 @@ private:
         EvaporationCaption caption;
         Celement kept;
         AASettingsSnapshot experiment;
+        std::optional<FusionOptions> fusion;    // none: the nuclei do not turn
     };
 
     int mode, shape = 0;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "calculators/reactions/characteristics.h"
+#include "nucdata/compound.h"
+#include "nucdata/targetmaterial.h"
 #include "reactions/reactionnew.h"
 #include "ui/dialog.h"
 
@@ -15,7 +17,7 @@ protected:
     void Open(const ReactionNew& reaction, const std::vector<Characteristic>& table, const QList<Row>& below = {});
 };
 
-// The beam on the first element of the target, as they were when the dialog opened.
+// The beam on the main element of the target, as they were when the dialog opened.
 class T_REACTION_CHARACTERISTICS_Dlg : public CharacteristicsDialog {
 public:
     enum { Energy = 7650, ShowForEnergy };
@@ -24,7 +26,7 @@ public:
 private:
     void CmShowForEnergy();
 
-    ReactionNew reaction{0};
+    ReactionNew reaction{TargetMaterial().GetMainIngredient()};
 };
 
 class T_RCE_Dlg : public CharacteristicsDialog {

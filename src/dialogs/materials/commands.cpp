@@ -5,12 +5,12 @@
 #include "reactions/epax.h"
 #include "windows/blockdialogs.h"
 
-// Fusion, fission and abrasion are calculated for one target nucleus.
+// Fusion, fission, abrasion and two-body reactions are calculated for one target nucleus.
 static bool NeedsMainIngredient()
 {
     const int mechanism = Options().mechanism;
     if (mechanism == Mechanism::Fragmentation) return Options().crossSectionMethod == AbrasionAblationMethod;
-    return mechanism <= Mechanism::AbrasionFissionHigh;
+    return mechanism <= Mechanism::TwoBody;
 }
 
 static void CmTarget(Host host)

@@ -301,10 +301,10 @@ double GetReactionQValue(const Celement& nucleus, double* error, bool withTarget
     const Celement target = withTarget ? Celement(TargetMaterial()) : Celement(0, 0, -1, false);
     const int Z = projectile.GetZ() + target.GetZ() - nucleus.GetZ();
     const int N = projectile.GetN() + target.GetN() - nucleus.GetN();
-    if (Z < 1 || Z > MaxZ || N < 0 || N > MaxN) return NoValue;
+    if (Z < 0 || Z > MaxZ || N < 0 || N > MaxN) return NoValue;
 
-    const Quantity q = Sum(
-        0, {{1, MassOf(projectile)}, {1, MassOf(target)}, {-1, MassOf(nucleus)}, {-1, MassOf(Celement(Z, N))}});
+    const Quantity rest = Z > 0 ? MassOf(Celement(Z, N)) : Quantity{N * NeutronMassExcess, 0};    // free neutrons
+    const Quantity q = Sum(0, {{1, MassOf(projectile)}, {1, MassOf(target)}, {-1, MassOf(nucleus)}, {-1, rest}});
     if (!HasValue(q.value)) return NoValue;
     if (error != nullptr) *error = q.error;
     return SubtractPairing(q.value, nucleus, neutronPairing, protonPairing);

@@ -43,7 +43,7 @@ struct DecayData {
 DecayData GetDecayMode(const Celement& nucleus);
 bool IsParticleUnbound(const Celement& nucleus, int* mode = nullptr);
 
-// Projectile, with the first element of the target when asked for, to the nucleus and what remains.
+// Projectile, with the main element of the target when asked for, to the nucleus and what remains.
 double GetReactionQValue(const Celement& nucleus, double* error = nullptr, bool withTarget = true,
                          bool neutronPairing = false, bool protonPairing = false);
 double GetFragmentQValue(const Celement& nucleus);

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "evaporation/ablationstart.h"
 #include "evaporation/compoundevaporation.h"
 #include "nucdata/compound.h"
+#include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/partialwaves.h"
 #include "reactions/fusion/targetslices.h"
@@ -17,13 +19,14 @@ constexpr double GroupCount = 16;
 
 }    // namespace
 
-void CompoundNuclei::Add(double crossSection_mb, const PartialWaves& waves)
+void CompoundNuclei::Add(const ReactionNew& reaction, double crossSection_mb, const PartialWaves& waves)
 {
     if (!(crossSection_mb > 0) || !(reaction.excitation > 0)) return;
     const int lastL = Options().UseVanishing ? std::min(reaction.lCritical, waves.LBfis0) : reaction.lCritical;
-    const double step = std::max(lastL / GroupCount, 1.), all = waves.compound;
+    const double step = std::max(lastL / GroupCount, 1.);
 
     // A wave between two groups goes to both, so that the mean angular momentum stays.
+    const double all = waves.compound;
     std::vector<double> shares(static_cast<size_t>(waves.GetLastL() / step) + 2, 0);
     for (int L = 0; L <= waves.GetLastL() && all > 0; ++L) {
         const size_t below = static_cast<size_t>(L / step);
@@ -46,10 +49,21 @@ void CompoundNuclei::Add(double crossSection_mb, const PartialWaves& waves)
 AblationTask CompoundNuclei::MakeTask() const
 {
     AblationTask task;
-    task.initial = reaction.compound;
     task.crossSection_mb = 0;    // without groups nothing has fused
+    task.initial = compound;
     task.spinGroups = groups;
     return task;
+}
+
+AblationTask MakeFusionInWindow(const ExcitedNucleus& window)
+{
+    ReactionNew reaction(TargetMaterial().GetMainIngredient());
+    CompoundNuclei nuclei(reaction.compound);
+    for (const SampledEnergy& sample : SampleWindow(window)) {
+        reaction.SetCMEnergy(sample.energy_MeV - reaction.q);
+        nuclei.Add(reaction, window.crossSection_mb * sample.weight, ComputePartialWaves(reaction));
+    }
+    return nuclei.MakeTask();
 }
 
 double GetFissionBesideCompound(const PartialWaves& waves, double fissionAtRest)
@@ -67,8 +81,8 @@ std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonit
     FusionDecay decay{waves.compound * atRest[0].fission_mb, waves.compound * atRest[0].breakup_mb};
     // Rotation adds to the fission.
     if (atRest[0].fission_mb < 0.99 && waves.compound > 0) {
-        CompoundNuclei nuclei(reaction);
-        nuclei.Add(waves.compound, waves);
+        CompoundNuclei nuclei(reaction.compound);
+        nuclei.Add(reaction, waves.compound, waves);
         AblationTask task = nuclei.MakeTask();
         task.lastZ = std::max(reaction.compound.GetZ() - 12, 1);    // colder and lighter nuclei hardly fission
         const ManagementAbrationAblation run(task, monitor, GetCompoundDecaySettings());
@@ -84,11 +98,11 @@ AblationTask MakeFusionInTarget()
     const Compound& target = TargetMaterial();
     const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
     ReactionNew reaction(target.GetMainIngredient());
-    CompoundNuclei nuclei(reaction);
+    CompoundNuclei nuclei(reaction.compound);
     ForEachFusionSlice(reaction, [&](double capture_mb) {
         if (!(capture_mb > 0)) return;
         const PartialWaves waves = ComputePartialWaves(reaction);
-        nuclei.Add(atomShare * capture_mb * waves.compound, waves);
+        nuclei.Add(reaction, atomShare * capture_mb * waves.compound, waves);
     });
     return nuclei.MakeTask();
 }

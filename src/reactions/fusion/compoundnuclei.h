@@ -9,22 +9,25 @@ class ReactionNew;
 struct PartialWaves;
 struct RunMonitor;
 
-// The compound nuclei of one reaction by excitation energy and angular momentum. Their number is the caller's; the
-// partial waves only share it out, among groups that are close enough in angular momentum to decay alike.
+// Compound nuclei by excitation energy and angular momentum. Their number is the caller's; the partial waves only share it
+// out, among groups that are close enough in angular momentum to decay alike.
 class CompoundNuclei {
 public:
-    explicit CompoundNuclei(const ReactionNew& reaction) : reaction(reaction) {}
+    explicit CompoundNuclei(const Celement& compound) : compound(compound) {}
 
-    // So many (mb) at the energy that the reaction has now.
-    void Add(double crossSection_mb, const PartialWaves& waves);
+    // So many (mb) of the reaction that makes them, at the energy that it has now.
+    void Add(const ReactionNew& reaction, double crossSection_mb, const PartialWaves& waves);
 
     // Their evaporation.
     AblationTask MakeTask() const;
 
 private:
-    const ReactionNew& reaction;
+    Celement compound;
     std::vector<SpinGroup> groups;
 };
+
+// The compound nuclei of the beam on the target in a window of excitation energies. They turn as the waves make them.
+AblationTask MakeFusionInWindow(const ExcitedNucleus& window);
 
 // What becomes of the nuclei that pass the barrier at the energy of a reaction, as shares of their number. The others end
 // as residues, or part again.
@@ -36,6 +39,6 @@ std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonit
 // Those that fission without a compound nucleus, when this share of the compound nuclei without rotation does.
 double GetFissionBesideCompound(const PartialWaves& waves, double fissionAtRest);
 
-// All that the beam makes on its way through the production target, each depth with its own energy and cross section.
-// The cross sections of the task are means over the whole thickness.
+// All that the beam makes on its way through the production target, each depth with its own energy and cross section. The
+// cross sections of the task are means over the whole thickness.
 AblationTask MakeFusionInTarget();

@@ -40,8 +40,8 @@ bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double capture_m
     if (!fissionFragment) {
         std::array<CompoundDecay, 3> atRest{{{reaction.excitation, 1}}};
         if (!RunCompoundEvaporationAtDepths(reaction.compound, atRest, 0, 0, nullptr, monitor)) return false;
-        CompoundNuclei nuclei(reaction);
-        nuclei.Add(capture_mb * waves.compound, waves);
+        CompoundNuclei nuclei(reaction.compound);
+        nuclei.Add(reaction, capture_mb * waves.compound, waves);
         AblationTask task = nuclei.MakeTask();
         task.lastZ = product.GetZ();
         const ManagementAbrationAblation run(task, monitor, GetCompoundDecaySettings());

@@ -39,7 +39,8 @@ static ReactionCinematiqueDistribution MakeReaction(const MonitorInput& input)
     ReactionCinematiqueDistribution r(energy, a, b, c, d, exA, exB, exC, exD, partners.kind == ReactionKind::Breakup);
     r.mott = input.mott && input.IsRutherford();
     r.beamSpin = input.spin;
-    r.SetTargetDensity(input.target.GetAtomsPerMillibarn() * input.target.GetComponentFraction(0));
+    r.SetTargetDensity(input.target.GetAtomsPerMillibarn() *
+                       input.target.GetComponentFraction(input.target.GetMainIngredient()));
     r.SetBeamIntensity(input.IsIonBeam() ? input.ionIntensity_pps : input.settings.neutralIntensity_pps);
     return r;
 }

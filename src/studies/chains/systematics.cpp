@@ -51,7 +51,7 @@ Plot MakeSystematicsPlot(Systematics kind, const PlotTypeChoice& choice, const P
     plot.lines[0] = GetMassSourceText();
     if (ofReaction) {
         plot.lines[1] = Projectile().GetName(10);
-        if (kind == Systematics::Qgg) plot.lines[1] += " + " + TargetMaterial().GetIngredient(0).GetName(10);
+        if (kind == Systematics::Qgg) plot.lines[1] += " + " + Celement(TargetMaterial()).GetName(10);
         plot.lines[1] += " -> ";
         plot.lines[2] = Format("Odd-even corrections :  neutrons - %s; protons - %s", oddEven.neutron ? "Yes" : "No",
                                oddEven.proton ? "Yes" : "No");

@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_wedge.h"
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
+#include "platform/mechanismset.h"
 #include "platform/text.h"
 #include "studies/scans/scanrun.h"
 #include "transport/area.h"
@@ -14,6 +15,7 @@
 #include "transport/temporarily.h"
 #include "transport/transmission.h"
 
+#include <algorithm>
 #include <cmath>
 
 using enum TargetWedgeScan::Quantity;
@@ -109,10 +111,8 @@ private:
     void FindRectangle()
     {
         Celement heaviest(Projectile().GetZ() + 2, Projectile().GetN() + 2);    // by pick-up
-        if (Options().mechanism == Mechanism::FusionResidue) {
-            FusionCompound().Set(Projectile(), target);
-            heaviest = FusionCompound();
-        }
+        if (std::ranges::any_of(ListEnabledMechanisms(), Mechanism::SharesTargetNucleons))
+            heaviest = C_fusion_compound(Projectile(), target);
         const int Z = SettingFragment().GetZ(), N = SettingFragment().GetN();
         highest.Set(std::min(Z + settings.dP, std::max(heaviest.GetZ(), Z)),
                     std::min(N + settings.dN, std::max(heaviest.GetN(), N)));

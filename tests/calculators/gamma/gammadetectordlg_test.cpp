@@ -35,7 +35,7 @@ TEST_F(GammaDetection, GeometryGivesItselfBack)
 TEST_F(GammaDetection, OkChangesTheIsomerRatesAndCancelNothing)
 {
     Ccalc sulphur(Creglage(16, 27));    // 43S lives 415 ns in a state at 320 keV
-    sulphur.Put(ColAllReactionsTotal, 100);
+    sulphur.Put(ColRate, 100);
     CalculatedNuclei().nuclei.push_back(sulphur);
     RebuildIsomerList();
     const auto seen = [] { return CalculatedNuclei().isomers.GetIsomers().at(0).GetLevels().at(0).detectedFraction; };

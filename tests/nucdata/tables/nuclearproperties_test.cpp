@@ -121,6 +121,9 @@ TEST(ReactionEnergies, BalanceOfMasses)
     EXPECT_NEAR(GetReactionQValue(Celement(19, 28), &error), -44.2246 + 11.3484 + 35.7120 - 12.0507, 0.01);
     EXPECT_GT(error, 0);
     EXPECT_EQ(GetReactionQValue(Celement(30, 30)), NoValue);
+    // 48Ca + 9Be -> 55Cr + 2n, -55107 and 8071.3 keV, and 57Cr with nothing left, -52524 keV
+    EXPECT_NEAR(GetReactionQValue(Celement(24, 31)), -44.2246 + 11.3484 + 55.107 - 2 * 8.0713, 0.01);
+    EXPECT_NEAR(GetReactionQValue(Celement(24, 33)), -44.2246 + 11.3484 + 52.524, 0.01);
     EXPECT_NEAR(GetFragmentQValue(Celement(19, 28)), -35.7120 + 44.2246, 0.01);
     EXPECT_NEAR(GetBeamMassDifference(Celement(19, 28)), -44.2246 + 35.7120, 0.01);
 }

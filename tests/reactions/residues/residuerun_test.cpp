@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 
+#include <numbers>
 #include <numeric>
 
 using testing::HasSubstr;
@@ -54,6 +55,15 @@ double Atoms(const ResidueResults& run, int Z, int A)
     return run.network.values.at(run.network.IndexOfNuclide(Z, A - Z));
 }
 
+}
+
+// 254No, 51 s, goes to 250Fm and by electron capture to 254Md.
+TEST_F(Residues, ReachBeyondFermium)
+{
+    const std::optional<ResidueResults> run = Run(102, 254, 1000, 1);
+    ASSERT_TRUE(run);
+    EXPECT_NEAR(Atoms(*run, 102, 254) / (1e10 * 51.2 / std::numbers::ln2), 1, 0.05);
+    EXPECT_GT(Atoms(*run, 100, 250), 5e12);
 }
 
 TEST_F(Residues, AgreeWithBateman)
@@ -152,7 +162,7 @@ TEST_F(Residues, ListsAndFailures)
 {
     const std::string path = folder + "/a.radlist";
     WriteWholeFile(path,
-                   "; 11 13 5\n11, 13, 1.5e3 ! sodium\nNa 11 13 5\n11\t13\t500\n12 12 0\n12 -1 4\n102 152 7\n26\n");
+                   "; 11 13 5\n11, 13, 1.5e3 ! sodium\nNa 11 13 5\n11\t13\t500\n12 12 0\n12 -1 4\n102 99 7\n26\n");
     const ImplantList list = *ReadImplantedIsotopeList(path);
     ASSERT_EQ(list.size(), 3u);
     const Plot plot = MakeActivityPlot(*CalcResidues(user, full, {ImplantMode::ListFile, list, "a.radlist"}));

@@ -498,7 +498,7 @@ TEST_F(Identification, WhatStopsEarlySetsNoLimits)
     static_cast<BLOCK_Compound*>(absorber)->material.SetThickness(8000, ThicknessUnit::Micron);
     PlotSettings& plots = Settings().plots;
     plots.dE = plots.tofStop = "M3", plots.tke = "M4";
-    Calculate({18, 29}, {13, 19});
+    Calculate({19, 28}, {13, 19});
     for (int kind : {dE_TOF, Z_AQ, Z_A2Q}) {
         IdentificationPlot made = Make(kind);
         const TMyPlot& pane = made.plot.panes[0];

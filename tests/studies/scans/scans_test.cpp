@@ -354,6 +354,25 @@ TEST_F(Scans, ACellOfTargetAndWedgeIsTheLineSetByHand)
     EXPECT_EQ(scan.MakePlot(Product).title, "Target & Wedge plot: log10(I)*P");
 }
 
+// Fission after the fusion of a light beam makes fragments of five times its mass.
+TEST_F(Scans, ImpuritiesMayBeHeavierThanTheBeam)
+{
+    Options().mechanism = Mechanism::FusionFission;
+    ResetMechanismMask();
+    Projectile() = Cproj(10, 12, 10, 7, 1, IntensityUnit::pnA);
+    Target() = Compound(73, 0.5, ThicknessUnit::MgCm2);
+    for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext())
+        if (block->IsMaterialBlock()) block->SetEnabled(false);    // they would stop so slow a fragment
+    ResultColumns().Rebuild();
+    UseAsSettingFragment(Creglage(42, 58));
+    const TWOptimizationSettings settings{.firstMin = 0.4, .firstMax = 0.5, .T_N = 2, .W_N = 1, .dP = 1, .dN = 1};
+    const TargetWedgeScan scan = ScanTargetAndWedge(SettingFragment(), settings, {}, monitor);
+    const double rate_pps = RateWithTarget(0.5);
+    CalcArea({43, 59}, {41, 57}, monitor);
+    ASSERT_GT(CalculatedNuclei().rateSum, 2 * rate_pps);
+    EXPECT_NEAR(scan.grids[TargetWedgeScan::Purity].values[1] / (rate_pps / CalculatedNuclei().rateSum), 1, 1e-6);
+}
+
 TEST_F(Scans, AThinCellOfTheGridLeavesTheLaterOnesTheirDefects)
 {
     BLOCK_Wedge& wedge = *FindWedge(0);

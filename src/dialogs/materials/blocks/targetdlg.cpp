@@ -68,8 +68,11 @@ TTargetFusionDlg::TTargetFusionDlg(Host host, BLOCK_Compound_CS& block) : TTarge
         On(MainIngredient + row, [=, this] { material.SetMainIngredient(row); });
     }
     QList<Row> rows = MaterialRows(column);
-    rows.insert(1, Row{KeepPlace(Label(MainNote, "comp*  - use this material for fusion compound and to calculate "
-                                                 "cross-sections in the case of Fission reactions and AA"))});
+    const char* const note = Options().mechanism == Mechanism::TwoBody
+                                 ? "comp*  - a two-body reaction takes place on this material"
+                                 : "comp*  - use this material for fusion compound and to calculate "
+                                   "cross-sections in the case of Fission reactions and AA";
+    rows.insert(1, Row{KeepPlace(Label(MainNote, note))});
     Arrange(rows + TargetRows());
     Start();
 }

@@ -201,7 +201,7 @@ void TCSDlg::CmDiffCS()
     if (const DifCcross* stored = list.GetDifCcross(list.FindEntry(nucleus, reaction))) working = *stored;
 
     const Cproj& beam = Projectile();
-    const Celement target = TargetMaterial().GetIngredient(0);
+    const Celement target(TargetMaterial());
     const int Z = target.GetZ() + beam.GetZ() - nucleus.GetZ(), N = target.GetN() + beam.GetN() - nucleus.GetN();
     if (Z < 0 || Z > 200 || N < 0 || N > 500) return;
     const ReactionCinematiqueDistribution kinematics(beam.energy_MeVu, beam, target, nucleus, Celement(Z, N, -1, false),

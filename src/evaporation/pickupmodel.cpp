@@ -50,7 +50,7 @@ std::vector<PickupChannel> PickupModel(double total_mb)
 {
     const OptionRecord& options = Options();
     const Cproj& beam = Projectile();
-    const Celement& target = TargetMaterial().GetIngredient(0);
+    const Celement target(TargetMaterial());
     const bool geometrical = options.pickupCrossSection == 0;
     Fireball swapped;    // the projectile cuts the target
     if (geometrical) swapped.Set(target, beam, beam.energy_MeVu, Settings().evaporation.geomAACorrection != 0);

@@ -77,7 +77,6 @@ void TEvaporationDlg::ProposeStart()
 
 void TEvaporationDlg::ProposeOutputNames(const std::string& setName)
 {
-    const Celement& target = TargetMaterial().GetIngredient(0);
     const TimeStamp now = GetTimeStamp();
     const std::string name =
         mode == Excited ? "f" + initial.GetName()

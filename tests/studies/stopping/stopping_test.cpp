@@ -234,7 +234,6 @@ TEST_F(Stopping, TheBeamCarriesNoIsomers)
 {
     Projectile() = Cproj(26, 28, 26, 140, 1, IntensityUnit::pnA);
     SettingFragment().SetBareZN(26, 28);
-    SettingFragment().SetFlag(true);
     TuneForSettingFragment();
     Calculate(26, 28);
     ASSERT_GT(CalculatedNuclei().rateSum, 1e9);

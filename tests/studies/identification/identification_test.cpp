@@ -495,7 +495,7 @@ TEST_F(Identification, NoCloudUnderTextsThatThePlotOptionsHaveMadeWrong)
 TEST_F(Identification, WhatStopsEarlySetsNoLimits)
 {
     BLOCK* const absorber = CreateBlock(BlockKind::Material, "", FindLastTuned());    // now M2
-    static_cast<BLOCK_Compound*>(absorber)->material.SetThickness(8000, ThicknessUnit::Micron);
+    static_cast<BLOCK_Compound*>(absorber)->material.SetThickness(9000, ThicknessUnit::Micron);
     PlotSettings& plots = Settings().plots;
     plots.dE = plots.tofStop = "M3", plots.tke = "M4";
     Calculate({19, 28}, {13, 19});

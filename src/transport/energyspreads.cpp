@@ -91,7 +91,7 @@ double GetSpreadGrowth(const Celement& fragment, double beamEnergy, const Compou
     };
     const auto [first, last] = FindOpenDepths(thickness, [&](double depth) { return behind(madeAt(depth), depth) > 0; });
     double sum = 0;
-    for (const auto [place, weight] : {std::pair{-0.7745966692, 5. / 18}, {0.0, 8. / 18}, {0.7745966692, 5. / 18}}) {
+    for (const auto& [place, weight] : {std::pair{-0.7745966692, 5. / 18}, {0.0, 8. / 18}, {0.7745966692, 5. / 18}}) {
         const double depth = (first + last + place * (last - first)) / 2, p = madeAt(depth), step = 0.001 * p;
         const double low = behind(p - step, depth), high = behind(p + step, depth);
         sum += weight * (low > 0 ? FadeNearStop((high - low) / (2 * step)) : 1);

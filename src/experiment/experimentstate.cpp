@@ -135,10 +135,11 @@ void ResetExperiment()
     Experiment() = {};
     Experiment().highest = Projectile();
     Experiment().lowest = Celement(1, 0);
-    PathTable& paths = Paths();
-    paths.commentText = "***";
-    paths.monteCarloIsotopeListFile.clear();
-    paths.monteCarloInputRaysFile.clear();
+    const PathTable defaults;
+    for (const auto text : {&PathTable::commentText, &PathTable::monteCarloIsotopeListFile, &PathTable::monteCarloInputRaysFile,
+                            &PathTable::monteCarloRayFile, &PathTable::excitationFunctionFile,
+                            &PathTable::radiationCalculatorFile})
+        Paths().*text = defaults.*text;
     AbrasionFissionRegions() = {};
     AbrasionFissionRegions().SetDefaults();
     SecondaryReactionMemory().Clear();

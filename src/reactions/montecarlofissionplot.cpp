@@ -1,5 +1,6 @@
 #include "reactions/montecarlofissionplot.h"
 
+#include "beamline/lastchoice.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
@@ -62,8 +63,8 @@ struct MonteCarloFissionPlot::Flight {
 
 MonteCarloFissionSettings& FragmentPlotSettings()
 {
-    static MonteCarloFissionSettings settings;
-    return settings;
+    static LastChoice<MonteCarloFissionSettings> settings;
+    return *settings;
 }
 
 MonteCarloFissionPlot::MonteCarloFissionPlot(const ReactionCinematique& reaction,

@@ -27,7 +27,7 @@ struct MonteCarloFissionSettings {
     int status = 0;                                            // 1 once the user has confirmed them
     double emissionEnergy_MeVu = 0, emissionAngle_mrad = 0;    // broadening by the evaporated particles
 };
-MonteCarloFissionSettings& FragmentPlotSettings();             // of the program
+MonteCarloFissionSettings& FragmentPlotSettings();             // of this document
 inline void InitMonteCarloFissionSettings() { FragmentPlotSettings() = {}; }
 
 // Draws fragments of a two-body reaction or a break-up, one event at a time.

@@ -1,6 +1,7 @@
 #include "transport/implantation.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/lastchoice.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
 #include "numerics/numericutilities.h"
@@ -13,8 +14,9 @@
 
 StragglingMethod& StragglingImplementation()
 {
-    static StragglingMethod method = StragglingMethod::SumOfGaussians;
-    return method;
+    struct Chosen { StragglingMethod method = StragglingMethod::SumOfGaussians; };
+    static LastChoice<Chosen> chosen;
+    return chosen->method;
 }
 
 // The spectrum is cut into thin slices. Each keeps its ions, wherever its range takes them. Between the points the ions for

@@ -43,7 +43,11 @@ std::string Tell(const Plot& plot)
 
 constexpr char Documents[] = "KOVA_TEST_DOCUMENTS", Results[] = "KOVA_TEST_RESULTS";    // of a process that tells
 
-// Uses each entry of the menu in all documents, with OK. Three lines for each tell what it was, proposed and found in the last.
+// Tools of their own that belong to no document, or whose choices are the user's and stored for every start.
+constexpr int OfTheUser[] = {10703, 14759, 19015, 19016, 19017, 19018, 19019, 24183, 26229};
+
+// Uses each entry of the menu in all documents, and in those before the last changes all that it proposes. Three lines for each
+// tell what it was, proposed and found in the last.
 void TellTools(int menu)
 {
     const QStringList documents = qEnvironmentVariable(Documents).split(' ');
@@ -62,7 +66,8 @@ void TellTools(int menu)
             for (const QString& document : documents) {
                 walk.Open(pathOf(document));
                 proposed = found = "";
-                walk.Take(step, ProgramWalk::Manner::Confirm);
+                const bool changes = document != documents.last() && !std::ranges::count(OfTheUser, step.command);
+                walk.Take(step, changes ? ProgramWalk::Manner::Change : ProgramWalk::Manner::Confirm);
             }
             if (walk.stopped) found = "stopped";
             for (std::string line : {std::to_string(step.command) + " " + step.name, proposed, found}) {

@@ -238,12 +238,14 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
         auto* dialog = dynamic_cast<Dialog*>(opened.data());
         if (dialog || graph) onWindow(*opened);
         const int confirm = dynamic_cast<RangeDialog*>(dialog) ? int(RangeDialog::Calculate) : int(Dialog::Ok);
-        if (dialog && manner == Manner::Cancel) ChangeCells(opened);
+        if (dialog && (manner == Manner::Cancel || manner == Manner::Change)) ChangeCells(opened);
+        if (!opened) return;
         if (dialog && manner == Manner::Explore) PressButtons(opened);
         if (dialog && manner == Manner::Explore && thorough) TrySwitches(opened);
         if (graph && thorough) TryTools(graph);
         // Some commands ask again and again until they are cancelled.
-        if (dialog && manner == Manner::Confirm && dialog->Has(confirm) && ++confirmations < 8)
+        const bool agrees = manner == Manner::Confirm || manner == Manner::Change;
+        if (dialog && agrees && dialog->Has(confirm) && ++confirmations < 8)
             if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(confirm))) ok->click();
         if (manner != Manner::Cancel) {
             if (auto* files = qobject_cast<QFileDialog*>(opened)) ChooseFile(*files);
@@ -266,7 +268,7 @@ void ProgramWalk::Answer(QMessageBox& message)
     static const QRegularExpression stop("cancel|stop|abort|break", QRegularExpression::CaseInsensitiveOption);
     const bool again = std::count(heard.begin(), heard.end(), heard.back()) > 3, saves = message.text().startsWith("Save changes");
     const bool hasPressed = finger && finger->Presses(), stops = hasPressed && message.text().contains(stop);
-    const bool agrees = !saves && (stops || ((manner == Manner::Confirm || hasPressed) && !again));
+    const bool agrees = !saves && (stops || ((manner == Manner::Confirm || manner == Manner::Change || hasPressed) && !again));
     const auto otherwise = manner == Manner::Cancel ? QMessageBox::Cancel : QMessageBox::No;
     for (auto button : {agrees ? QMessageBox::Yes : otherwise, QMessageBox::Ok, QMessageBox::No, QMessageBox::Cancel})
         if (message.button(button)) return message.button(button)->click();
@@ -294,7 +296,7 @@ void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
 {
     const auto& owner = static_cast<const Dialog&>(*dialog);
     const auto* cancel = owner.Has(Dialog::Cancel) ? qobject_cast<QAbstractButton*>(owner.Control(Dialog::Cancel)) : nullptr;
-    if (!cancel || cancel->text().remove('&') != "Cancel") return;    // what is typed there holds at once
+    if (manner == Manner::Cancel && (!cancel || cancel->text().remove('&') != "Cancel")) return;    // what is typed there holds at once
     QList<QPointer<QWidget>> controls;
     for (QWidget* control : dialog->findChildren<QWidget*>())
         if (control->window() == dialog) controls << control;
@@ -310,6 +312,7 @@ void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
             list->setCurrentIndex((list->currentIndex() + 1) % list->count());
             Q_EMIT list->activated(list->currentIndex());
         } else if (auto* mark = qobject_cast<QCheckBox*>(control)) {
+            if (manner == Manner::Change && mark->text().contains("default", Qt::CaseInsensitive)) continue;
             mark->click();
         } else if (auto* choice = qobject_cast<QRadioButton*>(control); choice && !choice->isChecked()) {
             choice->click();

@@ -35,6 +35,7 @@ public:
     enum class Manner {
         Cancel,     // changes all cells of each dialog, and cancels it
         Confirm,    // each with OK
+        Change,     // all cells of each, and OK
         Explore     // presses the buttons that he has not pressed before, then cancels
     };
     void Take(const Step& step, Manner manner);

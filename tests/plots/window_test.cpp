@@ -107,11 +107,14 @@ TEST_F(PlotWindow, AGateIsDrawnInDataValuesAndSurvivesADamagedFile)
 
 TEST_F(PlotWindow, APaneOpensWholeAndNotZoomed)
 {
+    main.setWindowTitle("first.kpp");
     Open(ExampleMeasurements());
+    main.setWindowTitle("second.kpp");    // another document was opened
     graph->GetPlot().panes[1].axes.Zoom(0.2, 0.2, 0.5, 0.5);
     Click(Places(1).button.center());
     const Plot& alone = Newest()->GetPlot();
     ASSERT_EQ(alone.panes.size(), 1u);
+    EXPECT_EQ(Newest()->Canvas().caption, "first.kpp");
     EXPECT_EQ(alone.title, "Distributions at the focal plane:  Position after the slits");
     EXPECT_EQ(alone.panes[0].axes.x.GetLimits(), (ValueRange{0.08, 1000}));
     EXPECT_FALSE(std::get<CurveSet>(alone.panes[0].content).curves[0].yError.empty());

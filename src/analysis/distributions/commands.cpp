@@ -50,7 +50,7 @@ void CmBlockDistributionPlot(Host host, const Prepare& prepareNuclei, BlockPlotK
         return ShowBlockPlot(host, {BlockPlotKind::DebugFission, block});
     ShowBlockPlot(host, request);
     request.kind = BlockPlotKind::DebugDelta;
-    if (TDebugPlotDlg::generateDeltaPlots) ShowBlockPlot(host, request);
+    if (TDebugPlotDlg::last->deltaPlots) ShowBlockPlot(host, request);
 }
 
 // The block that the plot options name for a selection plot; the user may correct them. Null when he does not. Where they

@@ -162,6 +162,7 @@ static void TakeIn(TGraph& graph, std::unique_ptr<TransmissionRun> run, const Pl
     const std::string name = added.title.substr(0, added.title.find(" : "));
     const std::string names = plot.title.substr(0, plot.title.find(" : "));
     if ((", " + names + ",").find(", " + name + ",") == std::string::npos) plot.title.insert(names.size(), ", " + name);
+    graph.ShowTitle();
     CountGrid& grid = std::get<CountGrid>(plot.panes.front().content);
     if (plot.kind == PlotKind::MonteCarloTransmission) {
         grid.identification = true;

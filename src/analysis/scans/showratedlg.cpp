@@ -67,7 +67,7 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
     NoDefaultButton(this);
     for (int id : {LossFrame, PlotLoss}) KeepPlaceWhenHidden(Control(id));
     Choose(Reaction, Options().mechanism);
-    Choose(Quantity, StatisticsQuantityChoice);
+    Choose(Quantity, *quantity);
     ShowNucleus();
 
     On(Block, &TShowRateDlg::ShowStatistics);
@@ -126,8 +126,8 @@ void TShowRateDlg::StepBlock(int step)
 
 void TShowRateDlg::ShowStatistics()
 {
-    StatisticsQuantityChoice = Chosen(Quantity);
-    SetText(Unit, StatisticsQuantities[StatisticsQuantityChoice].unit);
+    *quantity = Chosen(Quantity);
+    SetText(Unit, StatisticsQuantities[*quantity].unit);
     if (!HoldStatistics()) return;
     const RateStatistics::AtBlock& at = statistics->GetBlocks()[Chosen(Block)];
     ShowFactors(at);
@@ -143,7 +143,7 @@ void TShowRateDlg::ShowStatistics()
     ShowRow(RateChargeStates, Options().chargeStatesOn);
 
     const bool passes = rates[RateStatistics::OneEntry].out_pps > 0;
-    ShowSpread(Mean, passes ? at.spreads[StatisticsQuantityChoice] : std::nullopt, passes ? "-" : " ");
+    ShowSpread(Mean, passes ? at.spreads[*quantity] : std::nullopt, passes ? "-" : " ");
     ShowSpread(LossMean, at.energyLoss ? std::optional(SpreadSummary(*at.energyLoss)) : std::nullopt, " ");
     Show(LossFrame, at.takesEnergy);
     Show(PlotLoss, at.energyLoss.has_value());

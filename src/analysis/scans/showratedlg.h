@@ -1,5 +1,6 @@
 #pragma once
 
+#include "beamline/lastchoice.h"
 #include "studies/scans/ratestatistics.h"
 #include "windows/choosers/cnsdlg.h"
 
@@ -22,7 +23,7 @@ public:
         Quantity = 23700, Mean = 23701, Peak = 23702, Fwhm = 23703, Sigma = 23704, Unit = 23705,
         LossMean = 23708, LossPeak = 23709, LossFwhm = 23710, LossSigma = 23711, PlotLoss = 23715, LossFrame = 23720
     };
-    static inline int StatisticsQuantityChoice = 0;
+    static inline LastChoice<int> quantity;
     TShowRateDlg(Host host, const Creglage& nucleus);
 
 private:

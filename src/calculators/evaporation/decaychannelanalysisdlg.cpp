@@ -1,5 +1,6 @@
 #include "calculators/evaporation/decaychannelanalysisdlg.h"
 
+#include "beamline/lastchoice.h"
 #include "ui/windowtools.h"
 
 #include <QtWidgets>
@@ -9,8 +10,8 @@ const std::vector<const char*> EvaporationChannelLabels = {"1n", "2n", "1p",  "2
 
 DecayChannelSelection& LastDecayChannelSelection()
 {
-    static DecayChannelSelection selection;
-    return selection;
+    static LastChoice<DecayChannelSelection> selection;
+    return *selection;
 }
 
 TDecayChannelAnalysisDlg::TDecayChannelAnalysisDlg(Host host, DecayChannelSelection& chosen)

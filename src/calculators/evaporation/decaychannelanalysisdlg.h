@@ -23,6 +23,6 @@ private:
     DecayChannelSelection selection;
 };
 
-DecayChannelSelection& LastDecayChannelSelection();    // while the program runs
+DecayChannelSelection& LastDecayChannelSelection();    // of this document
 
 extern const std::vector<const char*> EvaporationChannelLabels;    // "1n" to "Break-up"

@@ -17,7 +17,7 @@ PlotCanvas::PlotCanvas(Plot& plot) : plot(plot), band(new QRubberBand(QRubberBan
 
 PlotLook PlotCanvas::GetLook(Medium medium) const
 {
-    return {medium, look.textUnit, getCaption ? getCaption() : "", look.drawingGate && medium == Medium::Screen};
+    return {medium, look.textUnit, caption, look.drawingGate && medium == Medium::Screen};
 }
 
 void PlotCanvas::Paint(QPainter& painter, QRectF area) const { PaintPlot(painter, area, plot, GetLook(Medium::Paper)); }

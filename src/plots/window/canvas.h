@@ -27,7 +27,7 @@ public:
     void EndGate();
     void NoteActivation() { countdown = 4; }    // the click that brings the window up starts no zoom
 
-    std::function<std::string()> getCaption;     // for the foot of the sheet
+    std::string caption;                         // for the foot of the sheet
     std::function<bool()> takeClick;             // sees left clicks first; true: it was used
     std::function<void()> zoomed, unzoom;
     std::function<void(int pane)> openPane;      // its button was pressed

@@ -31,6 +31,7 @@ public:
     Commands& Tools() { return tools; }    // of this window
     std::vector<int> GetButtons() const;   // of the tool box, from the top
     Plot& GetPlot() { return plot; }
+    void ShowTitle();    // that of the plot, in the frame
     PlotCanvas& Canvas() { return *canvas; }
     void Redraw();                         // after a change of the plot
 

@@ -98,6 +98,7 @@ void TGraph::CmOpenPane(int index)
     alone.panes.front().place = {};
     alone.panes.front().axes.ResetZoom();
     TGraph* graph = ShowPlot({parentWidget(), user, commands}, std::move(alone));
+    graph->canvas->caption = canvas->caption;
     if (!tools.IsAllowed(PutOptimum)) return;
     // The optimum is known to this window only.
     const QPointer<TGraph> origin(this);

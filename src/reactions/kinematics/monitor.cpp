@@ -1,5 +1,6 @@
 #include "reactions/kinematics/monitor.h"
 
+#include "beamline/lastchoice.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 
@@ -10,8 +11,8 @@ using P = ReactionPartners;
 
 MonitorSettings& LastMonitorSettings()
 {
-    static MonitorSettings settings;
-    return settings;
+    static LastChoice<MonitorSettings> settings;
+    return *settings;
 }
 
 bool IsMottRegime(const Celement& beam, const Celement& target, double energy)

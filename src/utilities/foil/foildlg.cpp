@@ -1,6 +1,7 @@
 #include "utilities/foil/foildlg.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/lastchoice.h"
 #include "beamline/optics/lineoptics.h"
 #include "dialogs/materials/thicknessdlg.h"
 #include "dialogs/optics/beam/beamdlg.h"
@@ -285,11 +286,13 @@ void TFoilLifeTimeDlg::CmPlotPulsedSublimation()
 TFluxSigmaDlg::TFluxSigmaDlg(Host host, double& sigma_mm, double& percent)
     : ToolDialog(host, " Calculation of flux distribution parameters"), share_percent(percent)
 {
-    static double area_cm2 = 1;    // from one opening to the next
-    const Act compute = [this] {
+    struct Spot { double area_cm2 = 1; };
+    static LastChoice<Spot> last;
+    double& area_cm2 = last->area_cm2;
+    const Act compute = [this, &area_cm2] {
         SetText(Sigma, HoldNumbers() ? Format("%.3g", SigmaFromArea(area_cm2, share_percent)) : "");
     };
-    const Act apply = [this, &sigma_mm, &percent] {
+    const Act apply = [this, &area_cm2, &sigma_mm, &percent] {
         sigma_mm = SigmaFromArea(area_cm2, share_percent);
         percent = share_percent;
         done(Accepted);

@@ -1,5 +1,6 @@
 #include "utilities/foil/foilmodel.h"
 
+#include "beamline/lastchoice.h"
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"
 #include "numerics/distribution/distribution2.h"
@@ -17,8 +18,8 @@ static double Fourth(double x) { return Sqr(Sqr(x)); }
 
 FoilSettings& RememberedFoilSettings()
 {
-    static FoilSettings settings;
-    return settings;
+    static LastChoice<FoilSettings> settings;
+    return *settings;
 }
 
 // ---- the beam

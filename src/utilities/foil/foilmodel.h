@@ -42,7 +42,7 @@ struct FoilSettings {
     bool Rotates() const { return FluxStructure >= Rotating; }
 };
 
-FoilSettings& RememberedFoilSettings();    // for the run of the program
+FoilSettings& RememberedFoilSettings();    // of this document
 
 struct FoilSetup {
     Cproj projectile;

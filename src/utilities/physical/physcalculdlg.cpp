@@ -1,6 +1,7 @@
 #include "utilities/physical/physcalculdlg.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/lastchoice.h"
 #include "dialogs/materials/thicknessdlg.h"
 #include "experiment/windowsettings.h"
 #include "platform/options.h"
@@ -21,6 +22,13 @@ constexpr int UnitOffset = 10;
 const Compound& MaterialOf(const BLOCK* block) { return static_cast<const BLOCK_Compound*>(block)->material; }
 
 }  // namespace
+
+double& TPhysCalculDlg::LastBrho()
+{
+    struct Typed { double brho_Tm = 1; };
+    static LastChoice<Typed> last;
+    return last->brho_Tm;
+}
 
 TPhysCalculDlg::TPhysCalculDlg(Host host)
     : TCN1Dlg(host, SettingFragment(), "Physical calculator", ChartButton::InPlace, Derived())
@@ -58,7 +66,7 @@ TPhysCalculDlg::TPhysCalculDlg(Host host)
     FollowSetup(this, [this] { Recalculate(); });
 
     Check(InputChoice + active);
-    SetText(InputCell + active, Format("%.4f", LastBrho));
+    SetText(InputCell + active, Format("%.4f", brho_Tm));
     SetNumber(RestEnergy, "%.3f", 0);
     SelectInput(active);
     ShowNucleus();
@@ -233,7 +241,7 @@ void TPhysCalculDlg::EditBlockMaterial()
 
 void TPhysCalculDlg::done(int result)
 {
-    LastBrho = brho_Tm;
+    LastBrho() = brho_Tm;
     WindowOptions().calculatorRange = given.rangeMaterial;
     TCN1Dlg::done(result);
 }

@@ -14,7 +14,7 @@ public:
         RangeStraggling = 180, RestThickness = 182,             // by mass, + 1 by length; + 10 their units
         Method = 200, ChargeWarning = 210
     };
-    static inline double LastBrho = 1;
+    static double& LastBrho();    // Tm, of this document
 
     explicit TPhysCalculDlg(Host host);
     void accept() override { CheckNucleus(); }
@@ -39,5 +39,5 @@ private:
     IonAndMatter given;
     BlockCombo after{*this, InputCell + int(IonInput::AfterBlock)};
     int active = IonInput::Brho;
-    double brho_Tm = LastBrho;
+    double brho_Tm = LastBrho();
 };

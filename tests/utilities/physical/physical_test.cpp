@@ -21,7 +21,7 @@ struct PhysicalCalculator : TestExperiment {
     PhysicalCalculator()
     {
         OpenExample();
-        P::LastBrho = 1;
+        P::LastBrho() = 1;
     }
 
     static BLOCK_Compound& AddSilicon(double thickness_um, BLOCK* behind = nullptr)

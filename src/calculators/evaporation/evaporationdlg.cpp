@@ -12,7 +12,9 @@
 #include "platform/text.h"
 #include "plots/showplot.h"
 #include "reactions/fusion/compoundnuclei.h"
+#include "reactions/fusion/partialwaves.h"
 #include "reactions/fusiondepths.h"
+#include "reactions/reactionnew.h"
 #include "windows/choosers/choosenucleus.h"
 #include "windows/followsetup.h"
 #include "windows/lists/listwin.h"
@@ -69,7 +71,13 @@ void TEvaporationDlg::ProposeStart()
         lower_MeV = std::max(centre - 0.1, 0.);
         upper_MeV = centre + 0.1;
     }
-    crossSection_mb = std::max((front.fusion_mb + 2 * middle.fusion_mb + back.fusion_mb) / 4, 1e-12);
+    ReactionNew reaction(TargetMaterial().GetMainIngredient());
+    const auto formed_mb = [&](const FusionDepth& depth) {
+        if (!(depth.capture_mb > 0)) return 0.;
+        reaction.SetEnergy(depth.energy_MeVu);
+        return depth.capture_mb * ComputePartialWaves(reaction).compound;
+    };
+    crossSection_mb = std::max((formed_mb(front) + 2 * formed_mb(middle) + formed_mb(back)) / 4, 1e-12);
     SetText(LastZ, std::to_string(std::max(std::min(SettingFragment().GetZ(), initial.GetZ()) - 1, 0)));
     Check(int(WriteFile) + CrossSections, Settings().evaporation.createCsReference == 1);
     Check(int(WriteFile) + References, Settings().evaporation.createPdReference == 1);

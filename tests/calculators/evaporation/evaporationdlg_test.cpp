@@ -7,6 +7,7 @@
 #include "dialogs/models/evaporation/evapcalcfiledlg.h"
 #include "dialogs/models/evaporation/fissionbarrierdlg.h"
 #include "platform/files.h"
+#include "reactions/epax.h"
 #include "windows/lists/listwin.h"
 
 using D = TEvaporationDlg;
@@ -97,6 +98,23 @@ TEST_F(EvaporationCalculator, CompoundNucleusWithItsPlots)
     EXPECT_EQ(dialog.Text(D::TotalInitial), " ");
     EXPECT_TRUE(IsGrey(dialog, D::ShowFile));
     EXPECT_EQ(SavedText(), before);
+}
+
+// Without rotation 131Ce would be a hundred times rarer. Of 84Kr and 98Mo most pairs turn too fast for a compound nucleus.
+TEST_F(EvaporationCalculator, OpensWithTheCompoundNucleiOfTheRates)
+{
+    const struct { int targetZ, targetA; double energy_MeVu; int Z, A; } cases[] = {{22, 48, 3.6, 58, 131},
+                                                                                    {42, 98, 5, 76, 176}};
+    for (const auto& c : cases) {
+        SetReaction(36, c.targetA == 98 ? 84 : 86, c.energy_MeVu, c.targetZ, c.targetA, 0.5);
+        Options().mechanism = Mechanism::FusionResidue;
+        SettingFragment().SetBareZN(c.Z, c.A - c.Z);
+        D dialog(host);
+        Press(dialog, D::Calculate);
+        const double ofRates_mb = CrossSections().CrossSection(c.Z, c.A);
+        EXPECT_GT(ofRates_mb, 1);
+        EXPECT_NEAR(dialog.Number(D::FinalCrossSection) / ofRates_mb, 1, 0.05) << c.A;
+    }
 }
 
 TEST_F(EvaporationCalculator, AnotherInitialNucleus)

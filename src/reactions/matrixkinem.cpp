@@ -20,8 +20,7 @@
 namespace {
 
 constexpr double WidestForward_mrad = 1539.38;    // 88.2 degrees: beyond, a fragment does not leave the target
-constexpr int AzimuthSteps = 64;
-constexpr int AcceptancePoints = 512;
+constexpr int WindowPoints = 256;
 
 // Energy per mass unit of the final fragment, which keeps the velocity of the excited one.
 double GetFinalEnergy(const ReactionCinematique& reaction, double thetaCm_deg)
@@ -68,8 +67,8 @@ void MatrixKinem::Resize(int n)
 void MatrixKinem::Clear()
 {
     rings.clear();
-    for (std::vector<double>& cut : acceptance) cut.clear();
-    ellipses.clear();
+    for (Window& window : windows) window = {};
+    roundWindows.clear();
     records = {};
 }
 
@@ -122,8 +121,8 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
     record = {};
     if (kind == AfterTarget) {
         rings.clear();
-        for (std::vector<double>& cut : acceptance) cut.clear();
-        ellipses.clear();
+        for (Window& window : windows) window = {};
+        roundWindows.clear();
     }
     const std::optional<ReactionCinematique> present = FindReaction(finalNucleus, yields, differential, energy_MeVu, kind);
     if (!present || !present->IsPossible()) return 0;
@@ -137,7 +136,7 @@ double MatrixKinem::ComputeReactionKinematics(const Celement& finalNucleus, cons
         const double thetaCm = angleAt(i), slowest = angleAt(i - 0.5), fastest = angleAt(i + 0.5);
         Ring ring{GetFinalEnergy(*present, thetaCm), GetFinalEnergy(*present, slowest), GetFinalEnergy(*present, fastest),
                   DegToMrad(present->LabAngle(thetaCm, 0)), DegToMrad(present->LabAngle(slowest, 0)),
-                  DegToMrad(present->LabAngle(fastest, 0)), std::cos(DegToRad(fastest)) - std::cos(DegToRad(slowest))};
+                  DegToMrad(present->LabAngle(fastest, 0)), std::cos(DegToRad(fastest)) - std::cos(DegToRad(slowest)), 1};
         if (perOmega) ring.weight *= std::max(perOmega->Interpolate(thetaCm), 0.0);
         all += ring.weight;
         if (ring.angle > WidestForward_mrad) ring.weight = 0;
@@ -178,65 +177,126 @@ double MatrixKinem::SetReferenceEnergy(double energy_MeVu) const
     return other.Solve(energy_MeVu) ? DegToMrad(other.maxAngle[0]) : 0;
 }
 
+// How many of the fragments pass that the reaction sends into a direction from the centre. The other angles add to theirs in
+// both planes, each by itself.
+MatrixKinem::RoundWindow::RoundWindow(const Ellipse& axes) : axes(axes), shares((Points + 1) * (Points + 1))
+{
+    const auto below = [](double x, double sigma) { return std::erfc(-x / sigma * M_SQRT1_2) / 2; };
+    std::vector<double> across((Points + 1) * (Points + 1));    // passing with an angle y, by the angle x of the reaction
+    double reach[2], blur[2];
+    for (int plane : {0, 1}) {
+        blur[plane] = std::max(axes[plane].blur, 1e-3 * axes[plane].half);
+        reach[plane] = axes[plane].half + 4 * blur[plane];
+        perMrad[plane] = Points / reach[plane];
+    }
+    const double step = 2 * axes[1].half / (Points + 1);
+    for (int k = 0; k <= Points; k++) {
+        const double y = -1 + (2 * k + 1.0) / (Points + 1), open = axes[0].half * std::sqrt(1 - y * y);
+        for (int i = 0; i <= Points; i++) {
+            const double x = i / perMrad[0];
+            across[k * (Points + 1) + i] = below(open - x, blur[0]) - below(-open - x, blur[0]);
+        }
+    }
+    for (int j = 0; j <= Points; j++)
+        for (int k = 0; k <= Points; k++) {
+            const double from = k * step - axes[1].half - j / perMrad[1];
+            const double share = below(from + step, blur[1]) - below(from, blur[1]);
+            for (int i = 0; i <= Points; i++) shares[j * (Points + 1) + i] += share * across[k * (Points + 1) + i];
+        }
+}
+
+double MatrixKinem::RoundWindow::GetShare(const std::array<double, 2>& direction_mrad) const
+{
+    const double x = std::abs(direction_mrad[0] - axes[0].centre) * perMrad[0];
+    const double y = std::abs(direction_mrad[1] - axes[1].centre) * perMrad[1];
+    if (!(x < Points && y < Points)) return 0;
+    const int i = static_cast<int>(x), j = static_cast<int>(y);
+    const double* const at = &shares[j * (Points + 1) + i];
+    const double* const above = at + Points + 1;
+    const double here = at[0] + (x - i) * (at[1] - at[0]), next = above[0] + (x - i) * (above[1] - above[0]);
+    return here + (y - j) * (next - here);
+}
+
 double MatrixKinem::GetAcceptance(int plane, double angle_mrad) const
 {
-    if (acceptance[plane].empty()) return 1;
-    const double place = (angle_mrad / widest + 1) / 2 * AcceptancePoints;
-    const int i = IndexWithin(place, AcceptancePoints - 1);
-    const double share = std::clamp(place - i, 0.0, 1.0);
-    return (1 - share) * acceptance[plane][i] + share * acceptance[plane][i + 1];
+    const Window& window = windows[plane];
+    if (window.shares.empty()) return 1;
+    const double place = (angle_mrad - window.low) / (window.high - window.low) * WindowPoints;
+    if (!(place >= 0 && place <= WindowPoints)) return 0;
+    const int i = IndexWithin(place, WindowPoints - 1);
+    return window.shares[i] + (place - i) * (window.shares[i + 1] - window.shares[i]);
 }
 
 double MatrixKinem::GetAcceptance(const std::array<double, 2>& direction_mrad) const
 {
     double passing = GetAcceptance(0, direction_mrad[0]) * GetAcceptance(1, direction_mrad[1]);
-    for (const auto& [x, y] : ellipses) {
+    for (const RoundWindow& window : roundWindows) {
         if (!(passing > 0)) break;
-        const double u = (direction_mrad[0] - x.centre) / x.half, v = (direction_mrad[1] - y.centre) / y.half;
-        const double radius = std::sqrt(u * u + v * v);
-        if (radius < 0.5) continue;
-        const double blur = std::sqrt(Sqr(u * x.blur / x.half) + Sqr(v * y.blur / y.half)) / radius;
-        passing = std::min(passing, std::clamp(0.5 + (1 - radius) / std::max(std::sqrt(12.0) * blur, 1e-3), 0.0, 1.0));
+        passing = std::min(passing, window.GetShare(direction_mrad));
     }
     return passing;
 }
 
-double MatrixKinem::GetPassing(const Ring& ring) const
+// Directions all over the part of a ring that lies in the windows of both planes, from its slowest fragments to its fastest:
+// a wide ring would have hardly any in a narrow slit. Each gets the share of the ring that it stands for.
+template <class Visit>
+void MatrixKinem::VisitDirections(const Ring& ring, Visit visit) const
 {
-    if (ring.weight <= 0) return 0;
-    if (!HasCut(0) && !HasCut(1)) return 1;
-    // Directions all over the ring, from its slowest fragments to its fastest.
-    struct Direction {
-        double x, y, place;
-    };
-    static const auto directions = [] {
-        std::array<Direction, AzimuthSteps> result;
-        for (int i = 0; i < AzimuthSteps; i++) {
-            const double phi = 2 * M_PI * (i + 0.5) / AzimuthSteps, place = 0.6180339887 * (i + 0.5);
-            result[i] = {std::cos(phi), std::sin(phi), place - std::floor(place)};
+    constexpr int Radii = 4, Azimuths = 4;
+    const double inner2 = Sqr(std::min(ring.slowAngle, ring.fastAngle));
+    const double outer2 = Sqr(std::max(ring.slowAngle, ring.fastAngle));
+    for (int quadrant = 0; quadrant < 4; ++quadrant) {
+        const int sign[2] = {quadrant % 2 ? -1 : 1, quadrant / 2 ? -1 : 1};
+        double near[2] = {0, 0}, far[2] = {2 * widest, 2 * widest};
+        for (int plane = 0; plane < 2; ++plane) {
+            const Window& window = windows[plane];
+            if (window.shares.empty()) continue;
+            near[plane] = std::max(sign[plane] > 0 ? window.low : -window.high, 0.0);
+            far[plane] = sign[plane] > 0 ? window.high : -window.low;
         }
-        return result;
-    }();
-    const double slow2 = ring.slowAngle * ring.slowAngle, fast2 = ring.fastAngle * ring.fastAngle;
-    double sum = 0;
-    for (const Direction& d : directions) {
-        const double angle = std::sqrt(slow2 + d.place * (fast2 - slow2));
-        sum += GetAcceptance({angle * d.x, angle * d.y});
+        const double from2 = std::max(inner2, Sqr(near[0]) + Sqr(near[1]));
+        const double to2 = std::min(outer2, Sqr(far[0]) + Sqr(far[1]));
+        if (far[0] <= 0 || far[1] <= 0 || to2 < from2) continue;
+        const double ofRing = outer2 > inner2 ? (to2 - from2) / (outer2 - inner2) : 1;
+        for (int i = 0; i < Radii; ++i) {
+            const double radius = std::max(std::sqrt(from2 + (i + 0.5) / Radii * (to2 - from2)), 1e-9);
+            const auto within = [&](double edge) { return std::min(edge / radius, 1.0); };
+            const double first = std::max(std::acos(within(far[0])), std::asin(within(near[1])));
+            const double last = std::min(std::acos(within(near[0])), std::asin(within(far[1])));
+            if (last <= first) continue;
+            const double share = ofRing / Radii * (last - first) / (2 * M_PI) / Azimuths;
+            for (int k = 0; k < Azimuths; ++k) {
+                const double phi = first + (k + (i + 0.5) / Radii) / Azimuths * (last - first);
+                visit({sign[0] * radius * std::cos(phi), sign[1] * radius * std::sin(phi)}, share);
+            }
+        }
     }
-    return sum / AzimuthSteps;
+}
+
+// After each cut of the angles.
+void MatrixKinem::FindPassing()
+{
+    for (Ring& ring : rings) {
+        ring.passing = 0;
+        if (ring.weight > 0)
+            VisitDirections(ring, [&](const std::array<double, 2>& direction, double share) {
+                ring.passing += share * GetAcceptance(direction);
+            });
+    }
 }
 
 double MatrixKinem::CountFragments() const
 {
     double sum = 0;
-    for (const Ring& ring : rings) sum += ring.weight * GetPassing(ring);
+    for (const Ring& ring : rings) sum += ring.weight * ring.passing;
     return sum;
 }
 
 double MatrixKinem::CutCorners(const Ellipse& ellipse)
 {
     const double before = CountFragments();
-    ellipses.push_back(ellipse);
+    roundWindows.emplace_back(ellipse);
+    FindPassing();
     return before > 0 ? CountFragments() / before : 0;
 }
 
@@ -244,10 +304,17 @@ double MatrixKinem::Evaluate(int plane, const distribution& window)
 {
     const double before = CountFragments();
     if (!(before > 0)) return 0;
-    std::vector<double>& cut = acceptance[plane];
-    if (cut.empty()) cut.assign(AcceptancePoints + 1, 1);
-    for (int i = 0; i <= AcceptancePoints; i++)
-        cut[i] *= std::clamp(window.Value((2.0 * i / AcceptancePoints - 1) * widest), 0.0, 1.0);
+    double low, high;
+    window.GetNonZeroRange(low, high);
+    Window cut{std::max(low, -widest), std::min(high, widest), std::vector<double>(WindowPoints + 1)};
+    if (HasCut(plane)) cut.low = std::max(cut.low, windows[plane].low), cut.high = std::min(cut.high, windows[plane].high);
+    cut.high = std::max(cut.high, cut.low + 1e-9);
+    for (int i = 0; i <= WindowPoints; i++) {
+        const double angle = cut.low + (cut.high - cut.low) * i / WindowPoints;
+        cut.shares[i] = GetAcceptance(plane, angle) * std::clamp(window.Value(angle), 0.0, 1.0);
+    }
+    windows[plane] = std::move(cut);
+    FindPassing();
     return CountFragments() / before;
 }
 
@@ -255,8 +322,7 @@ double MatrixKinem::CutEnergy(double lowest_MeVu, double highest_MeVu)
 {
     double before = 0, after = 0;
     for (Ring& ring : rings) {
-        const double passing = GetPassing(ring);
-        before += ring.weight * passing;
+        before += ring.weight * ring.passing;
         const double width = ring.high - ring.low;
         const double low = std::max(ring.low, lowest_MeVu), high = std::min(ring.high, highest_MeVu);
         if (width > 1e-12) {
@@ -264,7 +330,7 @@ double MatrixKinem::CutEnergy(double lowest_MeVu, double highest_MeVu)
             if (high > low) ring.low = low, ring.high = high;
         } else if (high < low)
             ring.weight = 0;
-        after += ring.weight * passing;
+        after += ring.weight * ring.passing;
     }
     return before > 0 ? after / before : 0;
 }
@@ -297,7 +363,7 @@ double MatrixKinem::ProjectMatrix()
 // Fragments that are left, for each MeV/u.
 double MatrixKinem::GetDensity(const Ring& ring) const
 {
-    return ring.weight > 0 ? ring.weight * GetPassing(ring) / std::max(ring.high - ring.low, 1e-9) : 0;
+    return ring.weight > 0 ? ring.weight * ring.passing / std::max(ring.high - ring.low, 1e-9) : 0;
 }
 
 std::vector<double> MatrixKinem::GetSpectrum(const std::vector<double>& energies_MeVu, const distribution& spread) const
@@ -327,7 +393,7 @@ std::vector<MatrixKinem::Band> MatrixKinem::GetBands() const
 {
     std::vector<Band> bands;
     for (const Ring& ring : rings) {
-        const double share = ring.weight * GetPassing(ring);
+        const double share = ring.weight * ring.passing;
         if (share > 0) bands.push_back({ring.low, ring.high, share});
     }
     return bands;
@@ -338,27 +404,32 @@ const distribution& MatrixKinem::GetRowOrColumn(int plane)
     distribution& result = angles[plane];
     result.Clear();
     const double edge = std::max(widest, 1e-3);
-    result.SetLimits(-edge, edge);
+    const bool cut = HasCut(0) || HasCut(1);
+    result.SetLimits(HasCut(plane) ? windows[plane].low : -edge, HasCut(plane) ? windows[plane].high : edge);
     const int n = result.GetLastIndex();
     const double step = result.GetBinWidth();
     double* const sums = result.GetValues();
     for (const Ring& ring : rings) {
         if (ring.weight <= 0) continue;
+        if (cut) {
+            VisitDirections(ring, [&](const std::array<double, 2>& direction, double share) {
+                const double place = std::clamp((direction[plane] - result.GetXmin()) / step, 0.0, double(n));
+                const int i = IndexWithin(place, n - 1);
+                const double ions = ring.weight * share * GetAcceptance(direction);
+                sums[i] += ions * (i + 1 - place);
+                sums[i + 1] += ions * (place - i);
+            });
+            continue;
+        }
         // Seen from the side a ring is densest at its edges: the share between two angles is a difference of arcsines.
         const auto below = [&](double x) {
             return ring.angle > 0 ? std::asin(std::clamp(x / ring.angle, -1.0, 1.0)) / M_PI : (x >= 0 ? 0.5 : -0.5);
         };
         double previous = -0.5;
         for (int i = 0; i <= n; i++) {
-            const double x = result.GetBinX(i);
-            const double next = i == n ? 0.5 : below(x + step / 2);
-            const double share = next - previous;
+            const double next = i == n ? 0.5 : below(result.GetBinX(i) + step / 2);
+            sums[i] += ring.weight * (next - previous);
             previous = next;
-            if (share <= 0) continue;
-            const double here = std::clamp(x, -ring.angle, ring.angle);
-            const double other = std::sqrt(ring.angle * ring.angle - here * here);
-            for (const double across : {other, -other})
-                sums[i] += ring.weight * share * GetAcceptance({plane == 0 ? here : across, plane == 0 ? across : here}) / 2;
         }
     }
     // the first and the last point stand for half a step
@@ -371,7 +442,7 @@ double MatrixKinem::GetCentralValue() const
 {
     double sum = 0, energySum = 0;
     for (const Ring& ring : rings) {
-        const double weight = ring.weight * GetPassing(ring);
+        const double weight = ring.weight * ring.passing;
         sum += weight;
         energySum += weight * ring.energy;
     }
@@ -406,7 +477,7 @@ bool MatrixKinem::SaveMatrix(const std::string& path) const
 {
     std::string text = "! energy,MeV/u  angle,mrad  weight  passing\n";
     for (const Ring& ring : rings)
-        AppendFormat(text, "%12.5f %10.4f %11.4e %8.5f\n", ring.energy, ring.angle, ring.weight, GetPassing(ring));
+        AppendFormat(text, "%12.5f %10.4f %11.4e %8.5f\n", ring.energy, ring.angle, ring.weight, ring.passing);
     return WriteWholeFile(path, text);
 }
 

@@ -97,21 +97,38 @@ private:
         double low, high;    // of its slowest and fastest fragments
         double angle, slowAngle, fastAngle;    // to the beam, mrad; at both its edges
         double weight;       // share of the fragments that is left
+        double passing;      // share of its directions within all cuts
     };
     std::optional<ReactionCinematique> FindReaction(const Celement& finalNucleus, const FissionCS* yields,
                                                     const DifCcross* differential, double energy_MeVu, Kind kind);
-    double GetPassing(const Ring& ring) const;    // share of its directions
+    template <class Visit>
+    void VisitDirections(const Ring& ring, Visit visit) const;
+    void FindPassing();
     double GetDensity(const Ring& ring) const;
     double GetAcceptance(int plane, double angle_mrad) const;
     double GetAcceptance(const std::array<double, 2>& direction_mrad) const;
     double CountFragments() const;
-    bool HasCut(int plane) const { return !acceptance[plane].empty(); }
+    bool HasCut(int plane) const { return !windows[plane].shares.empty(); }
 
     std::vector<Ring> rings;
     int last = 64;                              // index of the last ring
     double widest = 0;                          // angle, mrad
-    std::vector<double> acceptance[2];          // by angle from -widest to widest; empty: everything passes
-    std::vector<Ellipse> ellipses;
+    struct Window {
+        double low = 0, high = 0;               // mrad
+        std::vector<double> shares;             // that pass, from one to the other; empty: everything passes
+    } windows[2];
+    class RoundWindow {
+    public:
+        explicit RoundWindow(const Ellipse& axes);
+        double GetShare(const std::array<double, 2>& direction_mrad) const;
+
+    private:
+        static constexpr int Points = 32;
+        Ellipse axes;
+        double perMrad[2];
+        std::vector<double> shares;             // by the distances from the centre in both planes
+    };
+    std::vector<RoundWindow> roundWindows;
     std::array<EnergyRecord, 5> records;
     std::optional<ReactionCinematique> reaction;
     std::optional<Celement> ownNucleus;

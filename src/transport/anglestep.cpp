@@ -6,9 +6,11 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/matter/straggling.h"
 #include "nucdata/proj.h"
+#include "nucdata/momentumconversion.h"
 #include "numerics/numericutilities.h"
 #include "platform/options.h"
 #include "platform/paths.h"
+#include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
 #include "transport/breakup.h"
 #include "transport/convolve.h"
@@ -84,7 +86,7 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         const bool fused = mechanism == Mechanism::FusionFission;
         // The others take the energy behind the target, but not much less than they were made with: the cone of
         // fragments does not open while they slow down.
-        if (!fused) energy = std::max(energy, 0.9 * GetBeamEnergyAtOrigin(record));
+        if (!fused) energy = std::max(energy, GetBeamEnergyAtOrigin(record));
         energy = breakupEnergy = fused ? range.atProduction : GetBreakupEnergy(mechanism, energy);
         forward = CalcReactionKinematics(record, energy);
         momentaCut = false;
@@ -95,10 +97,13 @@ double Walk::CalcAngleAfterReaction(Ccalc& record)
         const double fastest = fused ? range.highest : std::max(GetBreakupEnergy(mechanism, range.highest), energy);
         const double narrowest = kinematics.SetReferenceEnergy(fastest), here = kinematics.SetReferenceEnergy(energy);
         if (here > 0 && narrowest > 0) ofCone = std::abs(here - narrowest) * 0.57625 * M_SQRT1_2;
-    } else if (!record.GetFlag()) {
+    } else if (!record.GetFlag()) {    // they keep the angles with which they were made, however slow they get
+        const double ofBeam = GetBeamEnergyAtOrigin(record);
+        const double made = ScaleEnergyByVelocity(ofBeam, FragmentVelocityRatioInTarget(Projectile(), record, ofBeam));
         byReaction.fill(&scratch.New());
-        FillRecoilAngles(record, energy, *byReaction[0]);
+        FillRecoilAngles(record, std::max(made, energy), *byReaction[0]);
         Dump(*byReaction[0], "angle after reaction, mrad");
+        energy = (std::max(made, energy) + energy) / 2;    // on the way out
     }
 
     const double half = target.GetThickness() / 2;
@@ -233,11 +238,18 @@ void Walk::ScatterInGas(BLOCK_GFS& block, const Ccalc& record)
 
 // ---- angular acceptance
 
-// In an ellipse the number of ions grows with the radius.
-static void WeightBySinAngle(distribution& angles_mrad)
+// An elliptical acceptance is the narrower in one plane, the farther an ion flies from the axis in the other: the angles that
+// it leaves of the first plane. Returns their share.
+static double CutToEllipse(distribution& angles, double half, distribution& across, double halfAcross)
 {
-    for (int i = 0; i <= angles_mrad.GetLastIndex(); ++i)
-        angles_mrad.ScaleBin(i, std::sin(std::abs(angles_mrad.GetBinX(i)) * 0.001));
+    const double all = angles.Integral(), allAcross = across.Integral();
+    angles.RestrictRange(-half, half, FourPointMethod, true);
+    across.RestrictRange(-halfAcross, halfAcross, FourPointMethod, true);
+    for (int i = 0; i <= angles.GetLastIndex(); ++i) {
+        const double open = halfAcross * std::sqrt(std::max(1 - Sqr(angles.GetBinX(i) / half), 0.0));
+        angles.ScaleBin(i, std::clamp(across.IntegralBetween(-open, open) / allAcross, 0.0, 1.0));
+    }
+    return angles.Integral() / all;
 }
 
 double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, const Ccalc& record)
@@ -278,42 +290,49 @@ double Walk::CalcAngularAcceptance(BLOCK_Optic& block, int plane)
     const BLOCK& previous = *block.GetPrevEnabled();
     const distribution& in = previous.planes[plane].angle;
     distribution& out = block.planes[plane].angle;
+    const BLOCK_Component& across = block.planes[1 - plane];
     const double halfAcceptance = block.planes[plane].angularAcceptance_mrad;
-    const int shape = block.acceptanceShape;
+    const bool round = block.acceptanceShape == 1 && across.useAngularAcceptance;
     if (!(in.GetMaxValue() > 0)) return 0;
-    const double inside = wide && shape == 1 ? 0.3 * halfAcceptance : halfAcceptance;    // clear of the corners too
+    const double inside = !round ? halfAcceptance : wide ? 0.3 * halfAcceptance : 0;    // clear of the corners too
     if (std::abs(in.GetXmin()) < inside && std::abs(in.GetMax()) < inside) {
         out = in;
         return 1;
     }
-    distribution& weighted = scratch.Copy(in);
-    weighted.Normalize();
-    weighted.NormalizeToMax();
-    if (shape == 1) WeightBySinAngle(weighted);
-    Dump(weighted, "TR_AcceptAn");
-    const auto getShareWithin = [&](double half) {
-        const double share = weighted.IntegralFraction(-half, half, false, 3 * weighted.GetBinWidth() <= half);
-        return shape == 1 ? std::sqrt(share) : share;    // of both planes together it is the fraction itself
-    };
-    double transmission = getShareWithin(halfAcceptance);
-
     distribution& window = scratch.New();
     window.FillRectangle(2 * halfAcceptance, 0, Options().CutEdgeEffect != 0);
-    out = window;
-    for (int j = 0; j <= out.GetLastIndex(); ++j)
-        out.ScaleBin(j, std::max(in.Value(out.GetBinX(j), FourPointMethod, true), 0.0));
+    double transmission = 1;
+    out = in;
+    out.Normalize();
+    if (round && !wide) {
+        distribution& other = scratch.Copy(previous.planes[1 - plane].angle);
+        other.Normalize();
+        const double ofBoth = CutToEllipse(out, halfAcceptance, other, across.angularAcceptance_mrad);
+        if (ofBoth > 1 - 1e-6) return 1;
+        transmission = std::sqrt(ofBoth);    // each plane tells its part
+    } else {
+        transmission = out.IntegralFraction(-halfAcceptance, halfAcceptance, false,
+                                            3 * out.GetBinWidth() <= halfAcceptance);
+        out = window;
+        for (int j = 0; j <= out.GetLastIndex(); ++j)
+            out.ScaleBin(j, std::max(in.Value(out.GetBinX(j), FourPointMethod, true), 0.0));
+    }
+    Dump(out, "TR_AcceptAn");
 
     const int angle = 2 * plane + 1;
     if (wide && std::abs(spread[angle].ray[angle]) > 1e-4) transmission = CutKinematicAngles(block, window, plane);
     if (!(transmission > 0 && Set().HasIntensity())) return transmission;
     if (!anglesCut) {
-        const double ofAll = Sqr(scratch.Copy(in).ComputeMoments()), ofTarget = Sqr(spread[angle].ray[angle]);
+        distribution& all = scratch.Copy(in);
+        const double ofAll = Sqr(all.ComputeMoments()), ofTarget = Sqr(spread[angle].ray[angle]);
         transmission *= WeightByDepth([&](double excess_mrad2) {
-            return getShareWithin(halfAcceptance / std::sqrt(std::max(1 + ofTarget * excess_mrad2 / ofAll, 0.02)));
+            const double half = halfAcceptance / std::sqrt(std::max(1 + ofTarget * excess_mrad2 / ofAll, 0.02));
+            return round ? std::sqrt(1 - std::exp(-half * half / (2 * ofAll)))    // of normal distributions in both planes
+                         : all.IntegralFraction(-half, half, false, 3 * all.GetBinWidth() <= half);
         });
     }
     const GroupMoments groups = CountGroups(angle);
-    CutWithGate(angle, {-halfAcceptance, halfAcceptance}, in);
+    CutWithGate(angle, {-halfAcceptance, halfAcceptance}, in, round && !wide ? &out : nullptr);
     if (FindOpticalUpstream(&previous)) {    // ions of some momenta are lost more than others
         acceptanceCut = true;
         if (std::sqrt(12 * groups.withPlace[angle]) > 0.1 * halfAcceptance) spectrumOfRings = false;    // dispersed

@@ -61,8 +61,9 @@ static Spread::Ray GetSlopes(const Spread::Covariance& own, int coordinate)
     return slopes;
 }
 
-// Keeps the ions whose coordinate lies within the opening. Arriving is the distribution of all of them.
-void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving)
+// Keeps the ions whose coordinate lies within the opening. Arriving is the distribution of all of them; leaving that of those
+// that pass, unless all within the opening do.
+void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving, const distribution* leaving)
 {
     Scratch::Frame frame(scratch);
     distribution& ofGroup = scratch.New();
@@ -80,7 +81,7 @@ void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& 
         else
             SortGroupsByPlace(coordinate, opening, ofGroup, own);
     } else {
-        distribution& left = scratch.Copy(arriving);
+        distribution& left = scratch.Copy(leaving ? *leaving : arriving);
         left.RestrictRange(opening.low, opening.high);
         left.NormalizeToMax();
         TakePlaceApart(coordinate, opening, left, ofGroup, own, groups);

@@ -146,7 +146,8 @@ private:
     GroupMoments CountGroups(int coordinate) const;
     void SumSpread(int coordinate, distribution& result, std::initializer_list<distribution*> more = {},
                    const Spread::Term* without = nullptr);
-    void CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving);
+    void CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving,
+                     const distribution* leaving = nullptr);
     void KeepGroupsWithin(int coordinate, DoubleRange opening);
     bool CutGroups(int coordinate, DoubleRange opening, distribution& ofGroup);
     void SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& ofGroup, const Spread::Covariance& own);

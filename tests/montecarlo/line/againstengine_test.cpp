@@ -382,15 +382,76 @@ TEST_F(AgainstEngine, ChargesOfFissionFragmentsAreThoseOfThePeakThatTheMagnetSel
         }
 }
 
-// The beam stops after 900 mg/cm2, a fragment of its velocity after 1740. The cone is that of the fast beam.
+// The beam stops after 900 mg/cm2, a fragment of its velocity after 1740. The cone is that of the fast beam. Energies are up to
+// a quarter too low there, which a momentum slit shows.
 TEST_F(AgainstEngine, FissionFragmentsFromATargetThatStopsTheBeam)
 {
     for (const double thickness : {900, 1300, 1500, 1700}) {
         const OneDipole one(Mechanism::AbrasionFissionLow, Cproj(92, 146, 92, 200, 1, IntensityUnit::pnA),
                             Foil(4, thickness));
         LimitAnglesAndMomenta(*one.dipole, 45, 90);
-        EXPECT_NEAR(std::log(EngineOverRays(one.Transmit(50, 82), one.dipole, 100000)), 0, std::log(2)) << thickness;
+        const Ccalc record = one.Transmit(50, 82);
+        EXPECT_NEAR(std::log(EngineOverRays(record, one.dipole, 100000)), 0, std::log(2)) << thickness;
+        BLOCK& behind = Blocks().Stripper();
+        const RaySample rays(record, At(RayQuantity::AngleX, &behind), At(RayQuantity::Energy, &behind), 40000);
+        EXPECT_NEAR(distribution(behind.planes[0].angle).GetSigma() / rays.x.Width(), 1, 0.12) << thickness;
     }
+}
+
+// Acceptances much narrower than the angles: few directions of a wide cone lead into them, and the middle of a wide
+// distribution has few points.
+TEST_F(AgainstEngine, NarrowAcceptancesOfBothShapes)
+{
+    struct Reaction { int mechanism; Cproj beam; Compound target; int Z, N, rays; };
+    const Reaction uranium{Mechanism::CoulombFission, {92, 146, 92, 345, 1, IntensityUnit::pnA}, Foil(82, 50), 50, 82, 200000};
+    const Reaction lithium{Mechanism::TwoBody, {3, 4, 3, 8, 1, IntensityUnit::pnA}, Foil(1, 0.1), 4, 3, 800000};
+    const Reaction calcium{Mechanism::Fragmentation, {20, 28, 20, 140, 1, IntensityUnit::pnA}, Foil(4, 700), 16, 26, 60000};
+    constexpr int Rectangle = 0, Ellipse = 1;
+    const struct { const Reaction& reaction; double x_mrad, y_mrad; int shape; } cases[] = {
+        {uranium, 1, 40, Rectangle}, {uranium, 40, 1, Ellipse}, {uranium, 5, 5, Ellipse}, {lithium, 2, 40, Rectangle},
+        {lithium, 8, 8, Ellipse}, {calcium, 10, 10, Rectangle}, {calcium, 1, 40, Ellipse}, {calcium, 3, 3, Ellipse}};
+    for (const auto& [r, x_mrad, y_mrad, shape] : cases) {
+        SCOPED_TRACE(testing::Message() << r.beam.GetName() << ", " << x_mrad << " x " << y_mrad << ", shape " << shape);
+        const OneDipole one(r.mechanism, r.beam, r.target);
+        Options().NP = 32;
+        for (BLOCK* block = Blocks().First(); block; block = block->GetNext()) block->ResetDistributions();
+        SetAcceptance(*one.dipole, x_mrad);
+        one.dipole->planes[1].angularAcceptance_mrad = y_mrad;
+        one.dipole->acceptanceShape = shape;
+        EXPECT_NEAR(EngineOverRays(one.Transmit(r.Z, r.N), one.dipole, r.rays), 1, 0.08);
+    }
+}
+
+// The ions fly on in it, and scatter on the way.
+TEST_F(AgainstEngine, AGasDetectorHasALength)
+{
+    line.wedge->material.SetThickness(0, ThicknessUnit::MgCm2);
+    auto& detector = InsertOpen<BLOCK_M>(BlockKind::Material, line.dipoles[1]);
+    detector.material = Compound(6, 1, ThicknessUnit::MgCm2);
+    detector.material.SetGas();
+    detector.material.UpdateDensity();
+    detector.material.SetThickness(200, ThicknessUnit::Mm);
+    TuneForSettingFragment();
+    line.SetSlit(*end, 1);
+    const Ccalc record = line.Transmit(16, 26);
+    const RaySample rays(record, At(RayQuantity::Y, &detector), At(RayQuantity::X, end), 400000);
+    EXPECT_NEAR(detector.planes[1].positionOut.GetSigma() / rays.x.Width(), 1, 0.05);
+    EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.1);
+}
+
+// Light ions of a slow beam reach the wedge with angles of up to a tenth, and their way through it is as much longer.
+TEST_F(AgainstEngine, IonsThatFlyAskewLoseMoreEnergy)
+{
+    Projectile() = Cproj(4, 5, 4, 20, 1, IntensityUnit::pnA);
+    Blocks().Target().material = Foil(4, 20);
+    SettingFragment().SetBareZN(3, 4);
+    line.wedge->material.SetThickness(60, ThicknessUnit::MgCm2);
+    TuneForSettingFragment();
+    line.MakeAchromatic();
+    line.SetSlit(*end, 8);
+    const Ccalc record = line.Transmit(3, 4);
+    const RaySample rays(record, At(RayQuantity::X, end), At(RayQuantity::Momentum, end), 200000);
+    EXPECT_NEAR(record.Get(ColTotalTransmission) / rays.Transmission(), 1, 0.1);
 }
 
 TEST_F(AgainstEngine, FissionOfCompoundNucleiAndAfterAbrasion)

@@ -9,6 +9,7 @@
 #include "transport/transmission.h"
 
 #include <algorithm>
+#include <functional>
 
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper)
 {
@@ -69,7 +70,7 @@ double GetBeamEnergyAtOrigin(const Ccalc& record)
     const auto leaves = [&](double depth) {
         return GetEnergyAfterLayer(record, beamAt(depth), material, thickness - depth) > 0;
     };
-    const auto [first, last] = FindOpenDepths(thickness, leaves);
+    const auto [first, last] = FindOpenDepths(thickness, std::ref(leaves));
     return beamAt((first + last) / 2);
 }
 

@@ -209,6 +209,7 @@ void TDOB::FollowElement()
     if (!std::exchange(elementHasChanged, false) || !IsElement() || IsLinked()) return;
     block.ClearHigherOrders();
     UpdateOwnMatrix();
+    block.SetMatrixUnits(OpticsUnits::Mm);
 }
 
 bool TDOB::CmOpticalMatrix()

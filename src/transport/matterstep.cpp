@@ -136,10 +136,12 @@ void Walk::KeepLeavingIons(bool byRange)
 {
     distrFour& set = Set();
     double slow = 1e-6;
+    bool changed = false;
     for (int j = 0; j <= set[e4E].GetLastIndex(); ++j) {
         const double E = set[e4E].GetValueAt(j);
         const double down = std::abs(set[e4Ed].GetValueAt(j)), up = std::abs(set[e4Eu].GetValueAt(j));
         if (E - 3 * down >= 0) continue;
+        changed = true;
         double share = 0;
         if (E + 3 * up > 0) {
             const auto& [centre, lower, upper, table] = rangesLeft;
@@ -154,6 +156,7 @@ void Walk::KeepLeavingIons(bool byRange)
         }
         set[e4I].ScaleBin(j, share);
     }
+    if (!changed) return;
     set.CombineComponent1(true);
     AdoptMomenta();
 }

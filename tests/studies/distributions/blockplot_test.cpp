@@ -318,6 +318,17 @@ TEST_F(BlockPlots, IonsThatStopShowWhereTheyArrive)
     EXPECT_NEAR(sum_pps / arriving_pps, 1, 0.02);
 }
 
+TEST_F(BlockPlots, AWedgeThatEvensOutTheMomentaLeavesIonsWhereTheyAre)
+{
+    OpenExample("gas_cell.kpp");
+    Calculate(SettingFragment(), SettingFragment());
+    BLOCK* const wedge = Blocks().Last()->GetPrevEnabled();
+    ASSERT_EQ(wedge->GetKind(), BlockKind::Wedge);
+    const Plot plot = MakeBlockPlot({X, wedge}, monitor);
+    const Curve before = CurvesOf(plot, 0).at(0), behind = CurvesOf(plot, 1).at(0);
+    EXPECT_NEAR(Mean(behind), Mean(before), 0.5);
+}
+
 TEST_F(BlockPlots, ThinTargetGivesCrossSectionTimesAtoms)
 {
     Blocks().Target().material.SetThickness(5, ThicknessUnit::MgCm2);

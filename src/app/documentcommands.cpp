@@ -185,7 +185,6 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     documentName = name;
     experiment.isModified = false;
     RebuildIsomerList();
-    experiment.savedSettingFragment = SettingFragment();
     if (Paths().commentText.size() < 2) Paths().commentText = "***";
     if (options.checkCfgFiles) CheckAttachedFile(ConfigDir(), experiment.configurationName, AttachedFile::Configuration);
     if (options.checkOptFiles) CheckAttachedFile(OptionsDir(), experiment.optionsName, AttachedFile::Options);

@@ -37,6 +37,7 @@
 #include "plots/dialogs/oplotdlg.h"
 #include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/chargestates.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
 #include "ui/attention.h"
@@ -63,8 +64,8 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindSetupCommands();
     BindRateCommands();
     BindPrograms();
-    BindChainPlots(Here());
     const auto prepareNuclei = [this](bool all) { return transmission.CalcSettingFragment(all); };
+    BindChainPlots(Here(), prepareNuclei);
     const auto documentName = [this] { return documents.GetDocumentName(); };
     BindStoppingPlots(Here(), prepareNuclei, documentName);
     BindScanCommands(Here(), documentName);
@@ -81,7 +82,7 @@ TMainWindow::TMainWindow(TFrame& frame, User& user, Commands& commands, TMyRecen
     BindReactionCalculators(Here());
     BindMechanismCommands(Here());
     BindCrossSectionCommands(Here());
-    BindSecondaryCommands(Here());
+    BindSecondaryCommands(Here(), prepareNuclei);
     BindFissionCommands(Here());
     BindMaterialDialogs(Here());
     BindOpticsDialogs();
@@ -105,9 +106,17 @@ void TMainWindow::RefreshSetup()
     Optics().recalculations = 0;
     Creglage& fragment = SettingFragment();
     fragment.CheckChargeCount();
-    // An ion source delivers the beam itself, without electrons.
+    // An ion source delivers the beam itself. The former fragment comes back when a reaction takes its place.
+    std::optional<Creglage>& former = *fragmentBeforeSource;
     if (options.mechanism == Mechanism::Isol) {
-        fragment.SetBare(Projectile());
+        if (!former) former = fragment;
+        if (!fragment.IsBeam() || fragment.GetCharge(0) != Projectile().GetQ()) {
+            fragment.SetBare(Projectile());
+            TakeChargesOfLine(fragment);
+            AssignChargeStatesFromSetting();
+        }
+    } else if (former) {
+        fragment = *std::exchange(former, std::nullopt);
         AssignChargeStatesFromSetting();
     }
     AssignChargeSections();
@@ -250,9 +259,10 @@ bool TMainWindow::CmTuneOnAxis()
 {
     const int result = TuneForSettingFragment();
     if (result < -776) {
+        const std::string place = Mechanism::HasKinematics(Options().mechanism) ? "Fission:\n" : "";
         user.Show(Box::Error,
-                  result == -780 ? "Fission:\nIsotope cross section is equal to 0!"
-                                 : "Fission:\nIt is impossible to produce this isotope!",
+                  place + (result == -780 ? "Isotope cross section is equal to 0!"
+                                          : "It is impossible to produce this isotope!"),
                   "Error!");
         return false;
     }
@@ -307,5 +317,7 @@ void TMainWindow::CmToggleChargeStates()
     if (on == bool(Options().chargeStatesOn)) return;
     Options().chargeStatesOn = on;
     FollowDistributionPoints();
+    TakeChargesOfLine(SettingFragment());    // so far it was bare
+    AssignChargeStatesFromSetting();
     RefreshSetup();
 }

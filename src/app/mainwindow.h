@@ -3,6 +3,8 @@
 #include "app/documentcommands.h"
 #include "app/setupchecks.h"
 #include "app/transmissioncommands.h"
+#include "beamline/lastchoice.h"
+#include "nucdata/reglage.h"
 #include "ui/commands.h"
 
 #include <QWidget>
@@ -59,6 +61,7 @@ private:
     TransmissionCommands transmission;
     MainPanes* panes;
     SetupChecks checks;
+    LastChoice<std::optional<Creglage>> fragmentBeforeSource;    // while an ion source sends the beam in its place
     int shownMechanism = -1;
     int productionTargets = 1;
 };

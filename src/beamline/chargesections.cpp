@@ -51,6 +51,15 @@ bool HasChargeChangerBefore(const BLOCK& block)
     return false;
 }
 
+bool IsSelectedByCharge(const BLOCK& matter)
+{
+    for (const BLOCK* b = matter.GetNextActive(); b; b = b->GetNextActive()) {
+        if (b->IsTuned() || b->IsFaradayCup()) return !b->IsGasFilledSeparator() || !GivesNewCharge(*b);
+        if (GivesNewCharge(*b)) return false;
+    }
+    return false;
+}
+
 int CountChargesAt(const BLOCK& block, bool behind)
 {
     const int passed = CountTunedBefore(&block) + (behind && block.IsTuned());

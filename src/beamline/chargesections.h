@@ -6,6 +6,7 @@ class BLOCK;
 // that of its section.
 
 bool HasChargeChangerBefore(const BLOCK& block);    // matter that gives a new one, behind the last tuned block
+bool IsSelectedByCharge(const BLOCK& matter);       // what leaves it, by a magnet or a cup before there is new matter
 
 // How many of its charges an ion has on arrival at a block, or behind it.
 int CountChargesAt(const BLOCK& block, bool behind);

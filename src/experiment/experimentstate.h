@@ -17,7 +17,6 @@ constexpr const char* UnnamedFile = "???";    // of a document that was saved wi
 
 // What belongs to the experiment and to no other folder.
 struct ExperimentState {
-    Creglage savedSettingFragment{16, 26};    // as it was when the document was loaded
     Creglage overviewLastNucleus{16, 26};     // of the overview map
     Celement highest, lowest;                 // corners of the area calculated last
     Calibration tkeCalibration{"MeV"};        // of the detector of total kinetic energies

@@ -5,13 +5,6 @@
 
 #include <algorithm>
 
-// Electrons that the options give the ions of a section.
-static int ElectronsIn(size_t section)
-{
-    const std::vector<int>& electrons = Options().sectionElectrons;
-    return section < electrons.size() ? electrons[section] : 0;
-}
-
 Creglage& SettingFragment()
 {
     static Creglage fragment(16, 26);
@@ -42,10 +35,17 @@ void Creglage::SetAllCharges(int charge)
     std::fill(charges.begin(), charges.end(), std::max(1, std::min(charge, GetZ())));
 }
 
+int Creglage::GetStripperCharge(int section) const
+{
+    const std::vector<int>& electrons = Options().sectionElectrons;
+    const int unbound = section < int(electrons.size()) ? GetZ() - electrons[section] : GetZ();
+    return unbound > 0 ? unbound : GetZ();
+}
+
 void Creglage::SetChargesFromStrippers()
 {
     CheckChargeCount();
-    for (size_t i = 0; i < charges.size(); ++i) charges[i] = std::max(1, GetZ() - ElectronsIn(i));
+    for (size_t i = 0; i < charges.size(); ++i) charges[i] = GetStripperCharge(int(i));
 }
 
 int Creglage::GetCharge(int section) const
@@ -86,7 +86,7 @@ bool Creglage::HasStripperCharges() const
 {
     CheckChargeCount();
     for (size_t i = 0; i < charges.size(); ++i) {
-        if (charges[i] != GetZ() - ElectronsIn(i)) return false;
+        if (charges[i] != GetStripperCharge(int(i))) return false;
     }
     return true;
 }

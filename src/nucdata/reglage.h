@@ -16,7 +16,8 @@ public:
     void SetBare(const Celement& nucleus);         // every charge Z
     void SetBareZN(int Z, int N, int Q = -1);
     void SetAllCharges(int charge);                // kept within 1 and Z
-    void SetChargesFromStrippers();                // Z minus the electrons that the options list for each section
+    int GetStripperCharge(int section) const;      // with the electrons that the options list for it, if it has so many
+    void SetChargesFromStrippers();                // that in each section
 
     int GetNumChargeStates() const { CheckChargeCount(); return static_cast<int>(charges.size()); }
     int GetCharge(int section) const;              // Z beyond the last section
@@ -24,7 +25,7 @@ public:
     bool CheckChargeCount() const;                 // true when the number of sections is still the same
 
     bool IsSame(const Creglage& other) const;      // nucleus and all charges
-    bool HasStripperCharges() const;               // each is Z minus the electrons that the options list
+    bool HasStripperCharges() const;               // has them
     bool ChargesFollowStrippers() const;           // the same, or the plots show one charge state only
 
     // Further formats: 2 first and last charge "48Ca20+..18+", 3 all of them, 4 all after a blank; 12 to 14 for plots.

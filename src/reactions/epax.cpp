@@ -185,7 +185,6 @@ double EPAX::Fragmentation(int method, const Celement& projectile, const Compoun
 double EPAX::CrossSection(int z, int a, int method, bool byMechanism)
 {
     const int mechanism = byMechanism ? Options().mechanism : Mechanism::Fragmentation;
-    if (QuickCrossSection() && mechanism != Mechanism::Fragmentation) return 1;
     if (method < 0 || mechanism == Mechanism::TwoBody) method = Options().crossSectionMethod;
 
     switch (mechanism) {

@@ -25,12 +25,6 @@ AblationRange& AblationRangeSettings()
     return range;
 }
 
-bool& QuickCrossSection()
-{
-    static bool quick = false;
-    return quick;
-}
-
 namespace {
 
 // Whether to start a run for this nucleus, and in the range settings down to which element.

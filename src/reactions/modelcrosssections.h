@@ -33,6 +33,3 @@ struct AblationRange {
     std::function<Answer(User&, const Celement&, AblationRange&)> question;
 };
 AblationRange& AblationRangeSettings();
-
-// While it is on, mechanisms other than fragmentation answer 1 mb at once: for those who only need the transmission.
-bool& QuickCrossSection();

@@ -41,7 +41,8 @@ bool ForEachChargeCombination(Ccalc& record, RunMonitor& monitor, SectionEnergy 
 void PutChargeFractions(Ccalc& record);
 
 // The charges of an ion for which nobody has chosen any. In each section it keeps the electrons for which the line is set
-// as long as the matter before leaves them to some of the ions; else it has the most probable charge.
+// as long as the matter before leaves them to some of the ions; else it has the most probable charge. An ion source gives
+// all ions the charge of the beam.
 void TakeChargesOfLine(Creglage& ion);
 
 // Transmits and stores them. False when the user stopped it.

@@ -11,6 +11,15 @@
 #include <algorithm>
 #include <functional>
 
+// Evaporation leaves the greater part of the compound nucleus. The light particles that it takes away fly otherwise.
+bool IsResidueOfFusion(const Celement& nucleus)
+{
+    const Compound& target = Blocks().Target().material;
+    const Celement &beam = Projectile(), &partner = target.GetIngredient(target.GetMainIngredient());
+    const int Z = beam.GetZ() + partner.GetZ(), N = beam.GetN() + partner.GetN();
+    return nucleus.GetZ() <= Z && nucleus.GetN() <= N && 2 * nucleus.GetA() > Z + N;
+}
+
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper)
 {
     const Cproj& beam = Projectile();
@@ -21,6 +30,7 @@ FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripp
         const double E = 0.001 * charge * beam.GetSourceVoltage() / record.GetIonMass(charge);
         return {E, E, E, E};
     }
+    if (mechanism == Mechanism::FusionResidue && !IsResidueOfFusion(record)) return {};
     const BLOCK_Cible& target = Blocks().Target();
     const BLOCK_Stripper& stripper = Blocks().Stripper();
     const double T = target.GetThickness(), Ts = stripper.GetThickness();

@@ -229,7 +229,7 @@ void PrintRates(std::string& report, const Ccalc& entry, const std::vector<BLOCK
         const int decimals = PercentDecimals(percent);
         report += decimals == 0 ? Format(" %-*.*f|", 4, 0, percent) : Format("%-*.*f|", 5, decimals, percent);
     }
-    AppendFormat(report, "%8.2e|\n", GetHalfLife(entry, 0));
+    AppendFormat(report, "%8s|\n", ValueText("%.2e", GetHalfLife(entry, 0)).c_str());
 }
 
 void PrintSum(std::string& report, const Ccalc& entry, int blocks)

@@ -62,11 +62,12 @@ ProductionCrossSections CalcProductionCrossSection(const Ccalc& record, bool wit
 double SumAbrasionFissionCrossSections(const Celement& nucleus);    // of the enabled regions
 
 // ---- energies of a fragment (MeV/u)
-struct FragmentEnergyRange {
-    double lowest, highest;    // behind the target, and the stripper
-    double mean;
-    double atProduction;       // in the middle of the target
+struct FragmentEnergyRange {    // all 0 for what is no product of its reaction
+    double lowest = 0, highest = 0;    // behind the target, and the stripper
+    double mean = 0;
+    double atProduction = 0;       // in the middle of the target
 };
+bool IsResidueOfFusion(const Celement& nucleus);    // of the beam with the target, after evaporation
 FragmentEnergyRange CalcFragmentEnergyRange(const Ccalc& record, bool withStripper);
 // That of the beam in the middle of the depths from which a fragment of its velocity gets out of the target.
 double GetBeamEnergyAtOrigin(const Ccalc& record);
@@ -86,7 +87,7 @@ bool TuneAtSlitCentre(BLOCK_Optic& block);
 // The beam energy (MeV/u) before the target for which the first tuned block is set, if the beam has this charge there.
 // Both answer NoValue without such a block.
 double CalcEnergyFromBrho(int charge);
-double CalcMaxEnergyFromBrho(int charge);    // target thickness (mg/cm2) for it; -1 above the beam energy
+double CalcMaxEnergyFromBrho(int charge);    // target thickness (mg/cm2) for it; NoValue also above the beam energy
 
 // The kinematics of fission or two-body fragments behind the target, of the nucleus transmitted last.
 MatrixKinem& TargetKinematics();

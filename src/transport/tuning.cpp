@@ -47,6 +47,7 @@ static double CalcOptimumOf(Ccalc& record)
 {
     record.SetResultsToOne();
     const Temporarily<int> itsReaction(Options().mechanism, record.GetMechanism());
+    if (record.GetMechanism() == Mechanism::FusionResidue && !IsResidueOfFusion(record)) return -780;
     if (!(CalcFragmentEnergyRange(record, true).mean > 0)) return 0;
     return TargetWalk().CalcOptimum(record, Mechanism::HasKinematics(record.GetMechanism()));
 }
@@ -256,8 +257,8 @@ double CalcMaxEnergyFromBrho(int charge)
 {
     const Compound& target = Blocks().Target().material;
     const double behind = BeamEnergyByFirstMagnet(charge), E0 = Projectile().energy_MeVu;
-    if (!HasValue(behind)) return NoValue;
-    return behind > E0 ? -1 : GetRange(Projectile(), E0, target) - GetRange(Projectile(), behind, target);
+    if (!HasValue(behind) || behind > E0) return NoValue;
+    return GetRange(Projectile(), E0, target) - GetRange(Projectile(), behind, target);
 }
 
 // What a calculation at the target changes there, put back at the end of a scope. The target gets a walk of its own for
@@ -318,11 +319,9 @@ void ConnectTransmission()
     answers.settingOptimum = [](const Creglage& ion) {
         const TargetState state;
         Ccalc record(ion);
-        TransmissionAnswers::Optimum result;
-        result.momentum = std::max(CalcOptimumOf(record), 0.0);
-        result.energy_MeVu = record.Get(ColEnergyAfterTarget);
-        result.width_MeVu = record.Get(ColEnergyDeviation);
-        return result;
+        const double momentum = CalcOptimumOf(record);
+        if (!(momentum > 0)) return TransmissionAnswers::Optimum();
+        return TransmissionAnswers::Optimum{momentum, record.Get(ColEnergyAfterTarget), record.Get(ColEnergyDeviation)};
     };
     answers.secondaryReaction = [](int stage, const Creglage& ion, TransmissionAnswers::Secondary& result) {
         if (stage < 0 || stage > 2) return false;

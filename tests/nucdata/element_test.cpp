@@ -98,7 +98,7 @@ TEST_F(Sections, ChargesFollowTheOptions)
     Creglage fragment(20, 28);
     fragment.SetChargesFromStrippers();
     EXPECT_EQ(fragment.GetCharge(1), 19);
-    EXPECT_EQ(fragment.GetCharge(2), 1);
+    EXPECT_EQ(fragment.GetCharge(2), 20) << "it cannot have 30 electrons";
     fragment.SetAllCharges(50);
     EXPECT_EQ(fragment.GetCharge(2), 20);
 

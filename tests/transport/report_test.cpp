@@ -52,6 +52,15 @@ static std::vector<std::set<size_t>> TableWidths(const std::string& report)
     return tables;
 }
 
+TEST(Report, AnUnknownHalfLifeIsBlank)
+{
+    ReportLine r;
+    r.Add(16, 40, 1);    // nobody has seen 56S
+    const std::string report = r.Make(ReportPart::All);
+    EXPECT_NE(report.find("|        |\n"), std::string::npos);
+    EXPECT_EQ(report.find("-7.77e+02"), std::string::npos);
+}
+
 TEST(Report, ColumnsStayInPlace)
 {
     for (const bool charges : {false, true})

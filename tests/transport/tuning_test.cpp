@@ -103,7 +103,7 @@ TEST(Tuning, BeamEnergyFromTheFirstMagnet)
     EXPECT_NEAR(CalcEnergyFromBrho(20), 140, 0.05);
     EXPECT_NEAR(CalcMaxEnergyFromBrho(20), 700, 1);
     line.dipoles[0]->SetBrho(5);
-    EXPECT_EQ(CalcMaxEnergyFromBrho(20), -1);
+    EXPECT_EQ(CalcMaxEnergyFromBrho(20), NoValue);
 }
 
 // Behind a target of this thickness the fragment, or the beam that still makes it, has nothing left.

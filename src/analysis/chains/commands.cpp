@@ -162,7 +162,7 @@ void PlotFissionDistributions(Host host)
 void PlotAlphaHalfLifeMap(Host host) { PlotData(host, DataKind::AlphaHalfLives, MakeAlphaHalfLifePlot); }
 void PlotFissionHalfLifeMap(Host host) { PlotData(host, DataKind::FissionHalfLives, MakeFissionHalfLifePlot); }
 
-void BindChainPlots(Host host)
+void BindChainPlots(Host host, std::function<int(bool)> prepareNuclei)
 {
     Commands& commands = host.commands;
     const struct {
@@ -177,7 +177,9 @@ void BindChainPlots(Host host)
     const auto hasModel = [] { return Options().mechanism < Mechanism::TwoBody; };
     commands.On(18901, [=] { PlotCrossSectionDistributions(host, false); }, hasModel);
     commands.On(9488, [=] { PlotCrossSectionDistributions(host, true); }, hasModel);
-    commands.On(36299, [=] { CmTransmissionCharacteristics(host); });
+    commands.On(36299, [=] {
+        if (prepareNuclei(true) > 0) CmTransmissionCharacteristics(host);
+    });
     commands.On(FirstProperty, FirstProperty + Property::Count - 1,
                 [=](int id) { CmNuclearPropertyMap(host, id - FirstProperty); });
     BindFacilityRates(host);

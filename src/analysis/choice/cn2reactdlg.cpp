@@ -4,6 +4,7 @@
 #include "beamline/setuprevision.h"
 #include "platform/options.h"
 #include "reactions/mechanismnames.h"
+#include "transport/calculatednucleus.h"
 
 #include <QtWidgets>
 
@@ -19,22 +20,38 @@ TCN2reactDlg::TCN2reactDlg(Host host, Creglage& fragment, const std::string& tit
 {
 }
 
-// The list has no line for ISOL; the production targets behind the stripper follow in its place.
+// An ion source makes everything itself. Beside all other reactions stand the production targets behind the stripper.
 QWidget* TCN2reactDlg::ReactionBox()
 {
-    // A choice that was made for another document, or for another reaction of the set-up, does not outlive it.
-    static std::pair<unsigned, int> ofSetup;
-    const std::pair now(DocumentNumber(), Options().mechanism);
-    if (std::exchange(ofSetup, now) != now || reactionChoice < 0) reactionChoice = Options().mechanism;
-    std::vector<std::string> lines(ReactionMechanismNames, ReactionMechanismNames + Mechanism::Isol);
-    for (int n = 1; n < std::min(GetChargeChangeIndex(nullptr), 4); ++n)
-        lines.push_back(ReactionMechanismNames[Mechanism::Isol + n]);
-    const int line = reactionChoice - (reactionChoice > Mechanism::Isol);
+    const int own = ReactionOf(fragment);
+    if (own == Mechanism::Isol) reactions = {own};
+    else {
+        for (int code = 0; code < Mechanism::Isol; ++code) reactions.push_back(code);
+        for (int n = 1; n < std::min(GetChargeChangeIndex(nullptr), 4); ++n) reactions.push_back(Mechanism::Isol + n);
+    }
+    std::vector<std::string> lines;
+    for (const int code : reactions) lines.push_back(ReactionMechanismNames[code]);
     ComboBox(Reaction, lines);
-    Choose(Reaction, line < int(lines.size()) ? line : 0);
+
+    // A choice that was made for another document, or beside another reaction, does not outlive it.
+    static std::pair<unsigned, int> madeFor;
+    const std::pair now(DocumentNumber(), own);
+    const bool outdated = std::exchange(madeFor, now) != now;
+    ChooseReaction(outdated || std::ranges::count(reactions, reactionChoice) == 0 ? own : reactionChoice);
     TCN2reactDlg::ReadReactionChoice();
     On(Reaction, &TCN2reactDlg::ReadReactionChoice);
     return Group("Reaction", {{Control(Reaction)}});
 }
 
-void TCN2reactDlg::ReadReactionChoice() { reactionChoice = Chosen(Reaction) + (Chosen(Reaction) >= Mechanism::Isol); }
+void TCN2reactDlg::ChooseReaction(int mechanism)
+{
+    Choose(Reaction, int(std::ranges::find(reactions, mechanism) - reactions.begin()));
+}
+
+void TCN2reactDlg::OnOtherReaction(int mechanism)
+{
+    ChooseReaction(mechanism);
+    ReadReactionChoice();
+}
+
+void TCN2reactDlg::ReadReactionChoice() { reactionChoice = reactions[Chosen(Reaction)]; }

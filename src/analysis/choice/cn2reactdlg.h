@@ -14,4 +14,10 @@ protected:
     TCN2reactDlg(Host host, Creglage& fragment, const std::string& title, ChartButton chart, Derived);
     QWidget* ReactionBox();    // to place with NucleusBox() and ChargeBox()
     virtual void ReadReactionChoice();
+    void OnOtherReaction(int mechanism) override;
+
+private:
+    void ChooseReaction(int mechanism);
+
+    std::vector<int> reactions;    // codes of the lines
 };

@@ -7,6 +7,7 @@
 #include "plots/showplot.h"
 #include "studies/optics/opticsplots.h"
 #include "studies/optics/opticsreports.h"
+#include "transport/chargestates.h"
 #include "windows/choosers/choosenucleus.h"
 #include "windows/lists/listwin.h"
 
@@ -14,12 +15,10 @@ namespace {
 
 void CmEnvelopePlot(Host host)
 {
-    Creglage& nucleus = CurrentNucleus();
-    if (Options().mechanism == Mechanism::Isol && !Options().chargeStatesOn)
-        nucleus.SetAllCharges(SettingFragment().GetQ());
-    else nucleus = SettingFragment();
+    if (Options().mechanism == Mechanism::Isol) TakeChargesOfLine(CurrentNucleus());    // a source sends others too
+    else CurrentNucleus() = SettingFragment();
     if (!ChooseNucleusDialog(host, "Choose nucleus")) return;
-    const Creglage chosen = nucleus;
+    const Creglage chosen = CurrentNucleus();
     ShowPlot(host, MakeEnvelopePlot(chosen));
 }
 

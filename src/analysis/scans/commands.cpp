@@ -90,6 +90,12 @@ template <class Settings> void ProposeRectangle(Settings& settings, int pickUp)
 
 void CmBrhoScanning(Host host, BrhoScanSettings& settings)
 {
+    const double present_Tm = GetScannedRigidity();
+    if (!HasValue(present_Tm))
+        return (void)host.user.Show(Box::Note, "The line has no magnet that could be scanned", "Brho scanning");
+    const bool isNew = settings.Z1 == 0;
+    if (present_Tm > 0 && (isNew || present_Tm < settings.brhoMin_Tm || present_Tm > settings.brhoMax_Tm))
+        settings.brhoMin_Tm = 0.9 * present_Tm, settings.brhoMax_Tm = 1.1 * present_Tm;
     ProposeRectangle(settings, 0);
     if (!ChooseScanDialog(host, settings) || GetIsotopeCode(CurrentNucleus()) == 0) return;
     const Creglage fragment = CurrentNucleus();
@@ -270,8 +276,9 @@ void BindScanCommands(Host host, std::function<std::string()> documentName)
 {
     Commands& commands = host.commands;
     const auto last = std::make_shared<LastChoices>();
-    commands.On(29705, [=] { CmOptimumTarget(host); });
-    commands.On(29706, [=] { CmTargetWedgeOptimization(host, documentName()); });
+    const auto hasTarget = [] { return Options().mechanism != Mechanism::Isol; };
+    commands.On(29705, [=] { CmOptimumTarget(host); }, hasTarget);
+    commands.On(29706, [=] { CmTargetWedgeOptimization(host, documentName()); }, hasTarget);
     commands.On(29707, [=] { CmBrhoScanning(host, *last->brho); });
     commands.On(29709, [=] { TOptTargetDlg(host).exec(); });
     commands.On(

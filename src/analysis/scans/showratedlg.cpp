@@ -66,7 +66,7 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
     SetText(Cancel, "Quit");
     NoDefaultButton(this);
     for (int id : {LossFrame, PlotLoss}) KeepPlaceWhenHidden(Control(id));
-    Choose(Reaction, Options().mechanism);
+    Choose(Reaction, ReactionOf(fragment));
     Choose(Quantity, *quantity);
     ShowNucleus();
 

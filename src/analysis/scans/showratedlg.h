@@ -28,6 +28,7 @@ public:
 
 private:
     void OnNucleusValid() override;
+    void OnOtherReaction(int mechanism) override { Choose(Reaction, mechanism); }
     void FollowSetup();
     bool HoldStatistics();    // for the set-up as it is
     void ShowStatistics();

@@ -57,7 +57,7 @@ Plot MakeSeparatorPlot(BLOCK_Kicker& separator, const RFArrival& arrival)
     for (int dN = -1; dN <= 1; ++dN) {
         if (fragment.GetN() + dN < 0) continue;
         Creglage isotope = fragment;
-        if (dN != 0) isotope.SetBareZN(fragment.GetZ(), fragment.GetN() + dN);
+        isotope.Set(fragment.GetZ(), fragment.GetN() + dN);
         const int code = GetIsotopeCode(isotope);
         if (code < 1 || code == 15) continue;
         const RFArrival its = CalcRFArrival(separator, isotope);

@@ -6,7 +6,6 @@
 #include "montecarlo/reaction/twobodyreaction.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
-#include "transport/calculatednucleus.h"
 #include "transport/chargestates.h"
 
 #include <numbers>
@@ -14,7 +13,7 @@
 enum { Target, Stripper };
 
 RayTarget::Foil::Foil(BLOCK_Compound_CS& block, const Ccalc& nucleus, double energy_MeVu, double highestEnergy_MeVu)
-    : thickness_mgcm2(block.GetThickness()),
+    : thickness_mgcm2(Options().mechanism == Mechanism::Isol ? 0 : block.GetThickness()),
       defect_mgcm2(Options().defect && thickness_mgcm2 > 0 ? block.material.GetThicknessError3() : 0),
       beamEnergy_MeVu(energy_MeVu), charges(nucleus, block, GetChargeMode())
 {
@@ -30,8 +29,19 @@ RayTarget::Foil::Foil(BLOCK_Compound_CS& block, const Ccalc& nucleus, double ene
     ofBeam.emplace(Projectile(), block.material, effects, highestEnergy_MeVu);
 }
 
+// An ion source gives all nuclei its voltage, and they meet no target.
+static Cproj FindArriving(const Ccalc& nucleus)
+{
+    Cproj arriving = Projectile();
+    if (nucleus.GetMechanism() != Mechanism::Isol) return arriving;
+    arriving.SetNucleus(nucleus);
+    arriving.SetQ(nucleus.GetCharge(0));
+    arriving.energy_MeVu = CalcFragmentEnergyRange(nucleus, false).mean;
+    return arriving;
+}
+
 RayTarget::RayTarget(const Ccalc& nucleus)
-    : beam(Projectile(), BeamEmittance(), BeamAxisOffset()),
+    : beam(FindArriving(nucleus), BeamEmittance(), BeamAxisOffset()),
       highestEnergy_MeVu(4 * Projectile().energy_MeVu + 30),    // a light recoil has twice the velocity of the beam
       slits(Opening::OfSlits(Blocks().Target())),
       chargeOfProduct(GetChargeAfterReaction(nucleus)),
@@ -43,7 +53,7 @@ RayTarget::RayTarget(const Ccalc& nucleus)
     const double E0 = projectile.energy_MeVu, behindTarget = GetEnergyAfterMaterial(projectile, E0, target);
     foils.emplace_back(Blocks().Target(), nucleus, E0, highestEnergy_MeVu);
     foils.emplace_back(Blocks().Stripper(), nucleus, behindTarget, highestEnergy_MeVu);
-    if (nucleus.GetFlag()) return;
+    if (nucleus.GetFlag() || nucleus.GetMechanism() == Mechanism::Isol) return;
 
     const double inTarget = target.GetAtomsPerMillibarn() * nucleus.Get(ColCrossSectionTarget);
     const double inStripper = stripper.GetAtomsPerMillibarn() * nucleus.Get(ColCrossSectionStripper);

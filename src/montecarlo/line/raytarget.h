@@ -47,7 +47,7 @@ private:
     RayBeam beam;
     double highestEnergy_MeVu;
     std::vector<Foil> foils;
-    std::unique_ptr<RayReaction> reaction;    // none for the primary beam
+    std::unique_ptr<RayReaction> reaction;    // none for what only passes
     double stripperShare = 0;                 // of the reactions
     Opening slits;
     int chargeOfProduct, firstCharge;

@@ -31,7 +31,7 @@ MC_TransPlot::MC_TransPlot(const Ccalc& given, int mechanism, const TransPlot_co
 {
     nucleus.ResizeResults();
     nucleus.SetMechanism(mechanism);
-    if (!Options().chargeStatesOn) nucleus.SetAllCharges(nucleus.GetZ());    // the magnets are then set for bare ions
+    if (!Options().chargeStatesOn) TakeChargesOfLine(nucleus);
     nucleus.SetQ(nucleus.GetCharge(0));
 
     probes[AxisX] = RayProbe(x, blocks);
@@ -181,7 +181,7 @@ int MC_TransPlot::Prepare()
     lines.clear();
     rays.assign(lastStep + 1, Ray());
     if (inputRays) return PrepareInputRays();
-    if (mechanism < 0 || mechanism == Mechanism::Isol || mechanism >= TransportMechanismCount) return Product;
+    if (mechanism < 0 || mechanism >= TransportMechanismCount) return Product;
 
     const Temporarily<int> own(Options().mechanism, mechanism);
     if (mechanism >= MechanismSecondaryTarget) {

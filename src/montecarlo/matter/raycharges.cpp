@@ -27,11 +27,11 @@ RayCharges::RayCharges(const Creglage& nucleus, const BLOCK& block, ChargeMode m
     };
     const BLOCK& stripper = Blocks().Stripper();
     const bool endsTarget = &block == &stripper || (&block == &Blocks().Target() && !GivesNewCharge(stripper));
-    if (block.IsTuned()) required = ofSection(block);    // the gas of a separator makes the charge of its own section
-    for (const BLOCK* next = block.GetNextActive(); next && !GivesNewCharge(*next); next = next->GetNextActive()) {
+    for (const BLOCK* next = block.GetNextActive(); next; next = next->GetNextActive()) {
+        if (next->IsFaradayCup() && block.IsTuned()) required = ofSection(block);
+        if (GivesNewCharge(*next)) break;
         if (next->IsTuned()) required = ofSection(*next);
-        else if (next->IsFaradayCup() && endsTarget)
-            required = nucleus.GetCharge(0);
+        else if (next->IsFaradayCup() && endsTarget) required = nucleus.GetCharge(0);
         if (next->IsTuned() || next->IsFaradayCup()) break;
     }
     if (GivesNewCharge(block) && (required > 0 || !equilibrium)) material = *LayerOf(block);

@@ -255,7 +255,6 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
     }
     SortRegistryForBlock(&block, options.plotAllIsotopes);
     const std::vector<const Ccalc*> entries = ChooseEntries();
-    const bool sumsCharges = options.chargeStatesOn && options.plotChargeMode == 2;
     BlockShapes shapes(request);
     for (size_t i = 0; i < entries.size(); ++i) {
         const Ccalc& entry = *entries[i];
@@ -269,7 +268,7 @@ Plot MakeBlockPlot(BlockPlotRequest request, RunMonitor& monitor)
             std::optional<Curve> curve = shapes.GetShape(pane.rule, pane.plane);
             const double rate_pps = ofCharge * GetRate(entry, block, gate, pane.rule.rate);
             if (!curve || (!ofSet && !ScaleToRate(*curve, rate_pps))) continue;
-            if (sumsCharges && !pane.ions.Add(entry)) continue;
+            if (!pane.ions.Add(entry)) continue;
             pane.Add(std::move(*curve), entry);
             pane.showsFirst |= i == 0;
         }

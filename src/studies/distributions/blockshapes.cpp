@@ -100,7 +100,7 @@ distribution BlockShapes::ConvertMomenta(const distribution& momenta, const Pane
 {
     const auto charge = [&] {
         const Side side = pane.source == PaneSource::Exit ? Side::Behind : Side::Before;
-        return IonInBlock(block, record, record.Get(ColEnergyAfterTarget), side).charge;
+        return IonInBlockAt(block, record, EnergyFromMomentum(record, distribution(momenta).GetMean()), side).charge;
     };
     distribution result = momenta;
     switch (pane.quantity) {

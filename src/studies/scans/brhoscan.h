@@ -18,5 +18,6 @@ struct BrhoScan {
     Plot plot;
 };
 
+double GetScannedRigidity();    // Tm, as the line is set; NoValue without a block that has one
 void RepairRange(BrhoScanSettings& settings);    // ascending and not empty
 BrhoScan ScanBrho(const Creglage& fragment, const BrhoScanSettings& settings, RunMonitor& monitor);

@@ -9,8 +9,6 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/thicknessinunit.h"
 #include "platform/options.h"
-#include "reactions/modelcrosssections.h"
-#include "transport/temporarily.h"
 #include "ui/picture.h"
 #include "ui/windowtools.h"
 #include "windows/followsetup.h"
@@ -120,10 +118,7 @@ void TCalculDlg::Recalculate()
     BLOCK* const stop = start == tofStart.Find() ? tofStop.Find() : tofStart.Find();
     TestRayRequest rays{.ion = &fragment, .dE = IsLayer(*block) ? block : nullptr, .tofStart = start, .tofStop = stop,
                         .energyBlock = block};
-    {
-        const Temporarily quick(QuickCrossSection(), true);    // nothing here depends on a cross section
-        TraceTestRays(rays);
-    }
+    TraceTestRays(rays);
     ShowResult(Tof, rays.tof_ns.mean);
     ShowResult(TofWidth, rays.tof_ns.width);
     ShowResult(Length, start == stop ? 0 : GetPathLengthBetween(start, stop));

@@ -1,6 +1,7 @@
 #include "utilities/physical/ionfigures.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/transmissionanswers.h"
 #include "nucdata/constants.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
@@ -104,7 +105,8 @@ double CalcEnergyAfterBlock(const Celement& ion, const BLOCK& block)
 {
     Creglage setting(ion);
     setting.SetAllCharges(ion.GetQ());
-    return block.CalcEnergyAfter(setting);
+    const TransmissionAnswers::Optimum behindTarget = AskTransmission().settingOptimum(setting);
+    return behindTarget.momentum > 0 ? block.CalcEnergyAfter(setting, behindTarget.energy_MeVu) : 0;
 }
 
 std::vector<BLOCK*> ListFinalMaterials()

@@ -7,6 +7,7 @@
 #include "platform/options.h"
 #include "platform/text.h"
 #include "reactions/fusion/fusionenergies.h"
+#include "transport/chargestates.h"
 #include "ui/icons.h"
 #include "ui/picture.h"
 #include "ui/windowtools.h"
@@ -35,7 +36,7 @@ TPhysCalculDlg::TPhysCalculDlg(Host host)
 {
     using namespace IonInput;
     setWindowFlags(Qt::Window);    // stays open for long, and must not always cover the chart
-    nucleus.SetQ(std::max(nucleus.GetZ() - Options().sectionElectrons.front(), 1));
+    TPhysCalculDlg::OnNewNucleus();
     given.rangeMaterial = WindowOptions().calculatorRange;
     if (const std::vector<BLOCK*> last = ListFinalMaterials(); !last.empty()) {
         given.layer = MaterialOf(last.front());
@@ -140,6 +141,14 @@ QWidget* TPhysCalculDlg::BlockTable()
     TintList(table, {220, 230, 249}, {50, 0, 100});
     OnDoubleClick(BlockList, [this] { EditBlockMaterial(); });
     return Group("Block list: energy behind each block, in all, and lost in it", {{table}});
+}
+
+// It comes with the charge that it has behind the target.
+void TPhysCalculDlg::OnNewNucleus()
+{
+    Creglage ion(nucleus);
+    TakeChargesOfLine(ion);
+    nucleus.SetQ(ion.GetCharge(0));
 }
 
 void TPhysCalculDlg::SelectInput(int input)

@@ -23,6 +23,7 @@ public:
 private:
     void OnNucleusValid() override { Recalculate(); }
     void OnNucleusInvalid() override { Recalculate(); }
+    void OnNewNucleus() override;
     Row InputRow(int input);
     Row ResultRow(int id, const char* label, const char* unit);
     QWidget* RangeBox();

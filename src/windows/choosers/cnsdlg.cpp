@@ -126,6 +126,7 @@ void TCNSDlg::ReadProtonNumber()
 
 void TCNSDlg::FollowElement()
 {
+    OnNewNucleus();
     if (Has(Charge)) SetText(Charge, std::to_string(nucleus.GetQ()));
     CheckNucleus();
 }
@@ -133,13 +134,14 @@ void TCNSDlg::FollowElement()
 void TCNSDlg::Step(int dZ, int dN)
 {
     nucleus.Set(std::clamp(nucleus.GetZ() + dZ, 1, MaxZ), std::clamp(nucleus.GetN() + dN, 0, MaxN));
+    OnNewNucleus();
     ShowNucleus();
 }
 
 void TCNSDlg::PickOnChart()
 {
     CurrentNucleus().SetBare(nucleus);
-    if (PickNucleusOnChart(commands)) nucleus = CurrentNucleus();
+    if (PickNucleusOnChart(commands)) nucleus = CurrentNucleus(), OnNewNucleus();
     ShowNucleus();
 }
 
@@ -208,9 +210,11 @@ void TCN2Dlg::RefillChargeCombo() { SetLines(Charges, ListBlockCharges(fragment)
 void TCN2Dlg::CheckNucleus(bool refuse)
 {
     if (!fragment.IsSameNucleus(nucleus)) {
+        const int before = ReactionOf(fragment), now = ReactionOf(nucleus);
         fragment.SetBare(nucleus);
         TakeChargesOfLine(fragment);
         RefillChargeCombo();
+        if (now != before) OnOtherReaction(now);
     }
     TCNSDlg::CheckNucleus(refuse);
 }

@@ -50,6 +50,7 @@ protected:
     virtual void OnNucleusValid() {}                       // recalculate and show results here
     virtual void OnNucleusInvalid() {}
     virtual QList<Row> MoreNucleusRows() { return {}; }
+    virtual void OnNewNucleus() {}                         // another element; it is fully stripped
 
     Celement nucleus;
     Celement& callerNucleus;
@@ -92,6 +93,7 @@ protected:
     void RefillChargeCombo();
     void CheckNucleus(bool refuse = false) override;
     void Apply() override;
+    virtual void OnOtherReaction(int) {}    // makes the nucleus that was typed: the beam, or its first product
 
     Creglage fragment;
     Creglage& callerFragment;

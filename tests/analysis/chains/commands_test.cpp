@@ -14,7 +14,7 @@ namespace {
 struct ChainCommands : ChainPlots {
     ChainCommands()
     {
-        BindChainPlots({nullptr, user, commands});
+        BindChainPlots({nullptr, user, commands}, [](bool) { return 1; });
         BindStoppingPlots({nullptr, user, commands}, [](bool) { return 1; }, [] { return "/far/away/run7.kpp"; });
     }
 

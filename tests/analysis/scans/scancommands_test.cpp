@@ -117,6 +117,32 @@ struct ScanCommands : TestExperiment {
 
 }  // namespace
 
+TEST_F(ScanCommands, TheRigidityScanOffersWhereTheLineStands)
+{
+    using D = TCNscanDlg;
+    const auto offered = [&] {
+        std::pair<double, double> range;
+        Run(29707, {[&](Dialog& dialog) {
+                range = {dialog.Number(D::Min), dialog.Number(D::Max)};
+                Type(dialog, D::Max, "4.5");
+                dialog.done(QDialog::Rejected);
+            }});
+        return range;
+    };
+    BLOCK_Optic* const magnet = FindFirstTuned();
+    for (const double brho_Tm : {0.7, 8.0}) {
+        magnet->SetBrho(brho_Tm);
+        const auto [low, high] = offered();
+        EXPECT_NEAR(low, 0.9 * brho_Tm, 0.001);
+        EXPECT_NEAR(high, 1.1 * brho_Tm, 0.001);
+    }
+    magnet->SetBrho(8.1);
+    EXPECT_NEAR(offered().second, 8.8, 0.001) << "it still fits";
+    Blocks().DeleteSpectrometer();
+    Run(29707, {});
+    EXPECT_EQ(user.heard.back(), "The line has no magnet that could be scanned | Brho scanning");
+}
+
 TEST_F(ScanCommands, EveryWayOutGivesTheExperimentBack)
 {
     const struct {

@@ -313,9 +313,10 @@ TEST_F(Rays, OfTheBeamHaveARutherfordTail)
     EXPECT_NEAR(far[1], expected, 0.25 * expected);
 }
 
-TEST_F(Rays, OfASourceAreNotPrepared)
+// 48Ca20+ of 140 MeV/u tells the voltage.
+TEST_F(Rays, OfASourceHaveItsVoltage)
 {
-    RaySample rays(sulphur, At(Q::X, end), At(Q::Y, end), 3, Mechanism::Isol);
-    EXPECT_EQ(rays.codes[RayCode::NotPrepared], 3);
-    EXPECT_EQ(Blocks().Target().losses.GetArrived(0), 0);
+    BLOCK* const stripper = &Blocks().Stripper();
+    const RaySample rays(sulphur, At(Q::Energy, stripper), At(Q::X, stripper), 1000, Mechanism::Isol);
+    EXPECT_NEAR(rays.x.Mean(), 140 * (16 / 42.) / (20 / 48.), 0.3);
 }

@@ -213,6 +213,6 @@ TEST_F(Runs, AreRefusedWithTheReason)
         EXPECT_THAT(user.heard.back(), testing::StartsWith(c.told));
     }
     EXPECT_TRUE(CheckSettings(user, {At(Q::Deposition, cup), At(Q::X, cup)}));
-    EXPECT_FALSE(MakeTransmissionRun(user, {At(0, end), At(0, end), {}, sulphur, Mechanism::Isol}));
+    EXPECT_FALSE(MakeTransmissionRun(user, {At(0, end), At(0, end), {}, sulphur, MechanismSecondaryTarget}));
     EXPECT_THAT(user.heard.back(), testing::StartsWith("None of the chosen nuclei"));
 }

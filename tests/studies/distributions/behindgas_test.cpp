@@ -124,15 +124,21 @@ TEST_F(BehindGas, AQuadrupoleFocusesTheIonsThatComeOutOfTheGas)
     EXPECT_NEAR(quadrupole.matrix(2, 2), std::cosh(phase), 0.003);
 }
 
-// With charge states a rate is that of one charge. The gas makes it, whatever the target has left.
+// With charge states a rate is that of one charge. The gas makes it, whatever the target has left. Where nothing behind
+// asks for the charge, one stands for all.
 TEST_F(BehindGas, RaysAndDistributionsCountTheSameChargeState)
 {
-    const struct { const char* what; std::function<void()> add; } cases[] = {
-        {"at the end", [] {}}, {"before a quadrupole", [] { AddQuadrupole(5); }}, {"before a dipole", [] { AddDipole(); }}};
+    const struct { const char* what; std::function<void()> add; double low, high; } cases[] = {
+        {"at the end", [] {}, 1, 1},
+        {"before a quadrupole", [] { AddQuadrupole(5); }, 1, 1},
+        {"before a cup", [] { Add<BLOCK_Compound>(BlockKind::FaradayCup); }, 0.15, 0.3},
+        {"before a dipole", [] { AddDipole(); }, 0.15, 0.3}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         OpenExample("ar40_gasfilled.kpp");
         c.add();
+        Tune(84);
+        const double ofAll_pps = FreshRate();
         Tune(8);
         const double single_pps = FreshRate();
         CurrentNucleus() = SettingFragment();
@@ -142,8 +148,9 @@ TEST_F(BehindGas, RaysAndDistributionsCountTheSameChargeState)
             sum_pps += entry.Get(ColRate);
             if (entry.GetCharge(0) == 8) entry_pps = entry.Get(ColRate);
         }
-        EXPECT_GT(entry_pps / sum_pps, 0.15);
-        EXPECT_LT(entry_pps / sum_pps, 0.3);
+        EXPECT_GE(entry_pps / sum_pps, c.low);
+        EXPECT_LE(entry_pps / sum_pps, c.high);
+        EXPECT_NEAR(sum_pps / ofAll_pps, 1, 0.02);
         EXPECT_NEAR(single_pps / entry_pps, 1, 0.03);
         const RaySample rays(SettingFragment(), At(RayQuantity::Charge, Blocks().Last()),
                              At(RayQuantity::Brho, Blocks().Last()), 40000);

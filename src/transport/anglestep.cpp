@@ -125,6 +125,8 @@ void Walk::FillTargetAngles(double scattering_mrad, const std::array<distributio
         distribution& initial = Initial(plane).currA;
         divergence.FillShape(BeamEmittance().cards[coordinate].GetParam1(), BeamAxisOffset()[coordinate],
                              std::max(BeamEmittance()[coordinate], 1e-6));
+        anglesInTarget[plane] = {.ofBeam = divergence.ComputeMoments(), .ofScattering = scattering_mrad,
+                                 .ofReaction = byReaction[plane] ? byReaction[plane]->ComputeMoments() : 0};
         Convolve(initial, {&inTarget, &divergence}, LinearMethod);
         if (wide) kinematics.GetComponent(plane) = initial;
         distribution& all = Target().planes[plane].angle;

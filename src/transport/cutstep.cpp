@@ -27,25 +27,32 @@ void Walk::SumSpread(int coordinate, distribution& result, std::initializer_list
                         0);
 }
 
-// Of the centres of all groups, weighted with their ions.
-Walk::GroupMoments Walk::CountGroups(int coordinate) const
+// Of the centres of all groups, weighted with their ions, or of those within a range and the next ones.
+Walk::GroupMoments Walk::CountGroups(int coordinate, DoubleRange range) const
 {
     const distrFour& set = Set();
     const int n = set[e4I].GetLastIndex();
     GroupMoments sum;
-    const auto weight = [&](int j) { return set[e4I].GetValueAt(j) * (j == 0 || j == n ? 0.5 : 1); };
+    const auto weight = [&](int j) {
+        const double* const places = set[CentreOfGroup[coordinate]].GetValues();
+        const auto [low, high] = std::minmax({places[std::max(j - 1, 0)], places[j], places[std::min(j + 1, n)]});
+        if (high < range.low || low > range.high) return 0.0;
+        return set[e4I].GetValueAt(j) * (j == 0 || j == n ? 0.5 : 1);
+    };
     for (int j = 0; j <= n; ++j) {
-        sum.ions += weight(j);
-        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += weight(j) * set[CentreOfGroup[i]].GetValueAt(j);
+        const double ions = weight(j);
+        sum.ions += ions;
+        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += ions * set[CentreOfGroup[i]].GetValueAt(j);
     }
     if (!(sum.ions > 0)) return sum;
     for (double& mean : sum.mean) mean /= sum.ions;
     for (int j = 0; j <= n; ++j) {
+        const double part = weight(j) / sum.ions;
         const double place = set[CentreOfGroup[coordinate]].GetValueAt(j) - sum.mean[coordinate];
         const double momentum = set[e4P].GetValueAt(j) - sum.mean[Spread::P];
         for (int i = 0; i < Spread::CoordinateCount; ++i)
-            sum.withPlace[i] += weight(j) / sum.ions * place * (set[CentreOfGroup[i]].GetValueAt(j) - sum.mean[i]);
-        sum.momentum += weight(j) / sum.ions * momentum * momentum;
+            sum.withPlace[i] += part * place * (set[CentreOfGroup[i]].GetValueAt(j) - sum.mean[i]);
+        sum.momentum += part * momentum * momentum;
     }
     return sum;
 }
@@ -71,9 +78,14 @@ void Walk::CutWithGate(int coordinate, DoubleRange opening, const distribution& 
     opening = {std::max(arriving.GetLowEdge(), opening.low), std::min(arriving.GetHighEdge(), opening.high)};
     const Spread::Covariance own = spread.GetCovariance();
     const GroupMoments groups = CountGroups(coordinate);
-    // Do the momenta tell where the ions are?
-    const double byMomentum = groups.withPlace[coordinate];
-    if (byMomentum > own[coordinate][coordinate] && Sqr(groups.withPlace[Spread::P]) > 0.9 * byMomentum * groups.momentum) {
+    const auto momentaTellPlaces = [&](const GroupMoments& some) {
+        const double byMomentum = some.withPlace[coordinate];
+        return byMomentum > own[coordinate][coordinate] &&
+               Sqr(some.withPlace[Spread::P]) > 0.9 * byMomentum * some.momentum;
+    };
+    // Far from the opening they may do so by another rule.
+    const DoubleRange near = {opening.low - ofGroup.GetHighEdge(), opening.high - ofGroup.GetLowEdge()};
+    if (momentaTellPlaces(groups) || momentaTellPlaces(CountGroups(coordinate, near))) {
         const double atEdges = (arriving.Value(opening.low) + arriving.Value(opening.high)) * ofGroup.GetSigma();
         // Where hardly any ions stand at the edges, each passes with its group, or not at all.
         if (atEdges < 0.0125 * arriving.IntegralBetween(opening.low, opening.high))
@@ -208,11 +220,10 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
         }
     }
     double ions = 0, X = 0, XX = 0, offsets = 0, withX = 0;
+    int first = n + 1, last = 0;    // places where ions are
     for (int k = 0; k <= n; ++k) {
-        if (!(intensity[k] > 0)) {    // beyond all ions
-            for (auto& sum : moved) sum[k] = sum[std::max(k - 1, 0)];
-            continue;
-        }
+        if (!(intensity[k] > 0)) continue;
+        first = std::min(first, k), last = k;
         for (auto& sum : moved) sum[k] /= intensity[k];
         const double offset = low + k * distance - moved[coordinate][k] - shift;
         for (int c = 0; c < Spread::CoordinateCount; ++c) moved[c][k] += slopes[c] * offset;
@@ -222,6 +233,10 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
     if (!(ions > 0)) {
         set[e4I].Clear();
         return;
+    }
+    for (auto& sum : moved) {
+        std::fill_n(sum.begin(), first, sum[first]);
+        std::fill(sum.begin() + last, sum.end(), sum[last]);
     }
 
     // What spreads the ions of one place: an ion that stands apart from its old group belongs to another one now. Where few

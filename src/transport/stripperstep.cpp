@@ -72,7 +72,8 @@ bool Walk::CrossStripper(Ccalc& record)
     record.Put(ColEnergyDeviation, result.ComputeMoments());
     record.Put(ColEnergyAfterTarget, result.GetMean());
     ConvertEnergyToMomentumDistribution(record, result, stripper.momentumOut);
-    SpreadPositions(stripper, GetLateralStraggling(record, energyOut, material, thickness));
+    const double lateral_mm = GetLateralStraggling(record, energyOut, material, thickness);
+    SpreadPositions(stripper, {lateral_mm, lateral_mm});
     return true;
 }
 
@@ -176,6 +177,7 @@ void Walk::FillSet(const Ccalc& record)
     spread.Clear();
     for (int i = 0; i < 4; ++i)
         spread.Add(Spread::Along(i)).shape = i % 2 ? Initial(i / 2).currA : Initial(i / 2).currS;
+    for (int plane = 0; plane < 2; ++plane) spread[2 * plane + 1].ray[2 * plane] = anglesInTarget[plane].flight;
     distrFour& set = Set();
     const distribution& momenta = Blocks().Stripper().momentumOut;
     set.SetArgumentIndex(e4P);

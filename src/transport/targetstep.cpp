@@ -336,9 +336,7 @@ bool Walk::CalcTargetDistributions(Ccalc& record, bool refreshCrossSection)
     record.Put(ColEnergyAfterTarget, result.GetMean());
     target.chargeFactor = SelectCharge(record, material, result, false);
 
-    const double lateral = (GetLateralStraggling(record, meanEnergy, material, target.GetThickness()) +
-                            GetLateralStraggling(beam, meanEnergy, material, target.GetThickness())) / 2;
-    SpreadPositions(target, lateral);
+    FlyThroughTarget(record, meanEnergy);
     ConvertEnergyToMomentumDistribution(record, result, target.momentumOut);
     return true;
 }
@@ -376,18 +374,61 @@ double Walk::SelectCharge(const Ccalc& record, const Compound& material, distrib
     return ChargeDistribution()[electrons];
 }
 
-// The spot behind a layer, widened by scattering sideways.
-void Walk::SpreadPositions(BLOCK& block, double lateral_mm)
+// In a long target the ions fly apart: by the angles of the beam on all of the way, by those of the reaction behind it. So
+// places and angles go together.
+void Walk::FlyThroughTarget(const Ccalc& record, double meanEnergy)
+{
+    const Compound& material = Target().material;
+    const Cproj& beam = Projectile();
+    const double thickness = Target().GetThickness(), middle = (openDepths.low + openDepths.high) / 2;
+    const double entering = GetEnergyAfterLayer(record, meanEnergy, material, -thickness);
+    const double lateral_mm = (GetLateralStraggling(record, entering, material, thickness) +
+                               GetLateralStraggling(beam, beam.energy_MeVu, material, thickness)) / 2;
+
+    // The angles of the reaction are those for the energy behind the target; where they arise the ions are faster.
+    const double atOrigin = GetEnergyAfterLayer(record, meanEnergy, material, middle - thickness);
+    const double slower = MomentumFromEnergy(record, meanEnergy) / MomentumFromEnergy(record, atOrigin);
+    const double metresPerMgcm2 = 1e-5 / material.GetDensity(), length = metresPerMgcm2 * thickness;
+    const double mean = slower * (length - metresPerMgcm2 * middle);
+    const double squares = Sqr(mean) + Sqr(slower * metresPerMgcm2 * (openDepths.high - openDepths.low)) / 12;
+    std::array<double, 2> apart_mm;
+    for (int plane = 0; plane < 2; ++plane) {
+        AnglesInTarget& angles = anglesInTarget[plane];
+        const double ofBeam = Sqr(angles.ofBeam), ofReaction = Sqr(angles.ofReaction);
+        const double variance = ofBeam * Sqr(length) + ofReaction * squares + Sqr(lateral_mm);
+        const double together =
+            ofBeam * length + ofReaction * mean + std::sqrt(0.75) * angles.ofScattering * lateral_mm;
+        // Of a thin target that is lost in the spot, and the directions of a sphere are cut on their own.
+        const double all = ofBeam + ofReaction + Sqr(angles.ofScattering);
+        if (!wide && Sqr(together) > 0.01 * all * Sqr(Initial(plane).currS.ComputeMoments()))
+            angles.flight = together / all;
+        apart_mm[plane] = std::sqrt(std::max(variance - angles.flight * together, 0.0));
+        Initial(plane).currS.ShiftAxis(length * BeamAxisOffset()[2 * plane + 1]);
+    }
+    SpreadPositions(Target(), apart_mm);
+}
+
+// The spot behind a layer, wider by what moves the ions sideways whatever their angle.
+void Walk::SpreadPositions(BLOCK& block, const std::array<double, 2>& sideways_mm)
 {
     const bool isTarget = &block == &Target();
-    distribution& sideways = scratch.New();
-    FillGaussOver(sideways, lateral_mm, 4);
-    Dump(sideways, isTarget ? "Target Strag Lateral, mm" : "Stripper Strag Lateral, mm");
     for (int plane = 0; plane < 2; ++plane) {
+        Scratch::Frame frame(scratch);
+        distribution &sideways = scratch.New(), &spot = Initial(plane).currS;
+        FillGaussOver(sideways, sideways_mm[plane], 4);
+        Dump(sideways, isTarget ? "Target Strag Lateral, mm" : "Stripper Strag Lateral, mm");
+        Convolve(spot, {&scratch.Copy(spot), &sideways}, FourPointMethod);
+
         BLOCK_Component& there = block.planes[plane];
-        Convolve(there.positionIn, {&Initial(plane).currS, &sideways}, FourPointMethod);
+        there.positionIn = spot;
+        if (const double flight = anglesInTarget[plane].flight; !IsRounding(flight)) {
+            distribution& byAngle = scratch.Copy(Initial(plane).currA);
+            byAngle.ShiftAxis(-byAngle.GetMean());
+            byAngle.ScaleAxis(flight, false);
+            Convolve(there.positionIn, {&spot, &byAngle}, FourPointMethod);
+        }
         Dump(there.positionIn, isTarget ? "X after target, mm" : "X after stripper, mm");
-        Initial(plane).currS = there.positionOut = there.positionIn;
+        there.positionOut = there.positionIn;
     }
 }
 

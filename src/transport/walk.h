@@ -116,7 +116,8 @@ private:
     void FillStraggling(double straggling, double otherWidth, distribution& result);
     void LeaveIonSource(Ccalc& record);
     double SelectCharge(const Ccalc& record, const Compound& material, distribution& energies, bool behindTarget);
-    void SpreadPositions(BLOCK& block, double lateral_mm);
+    void FlyThroughTarget(const Ccalc& record, double meanEnergy);
+    void SpreadPositions(BLOCK& block, const std::array<double, 2>& sideways_mm);
     void CarryKinematics(const Ccalc& record, const Compound& layer, double thickness);
 
     // ---- stripper
@@ -143,7 +144,7 @@ private:
         Spread::Ray withPlace{};    // covariances with one coordinate
         double momentum = 0;        // variance
     };
-    GroupMoments CountGroups(int coordinate) const;
+    GroupMoments CountGroups(int coordinate, DoubleRange range = {-1e50, 1e50}) const;
     void SumSpread(int coordinate, distribution& result, std::initializer_list<distribution*> more = {},
                    const Spread::Term* without = nullptr);
     void CutWithGate(int coordinate, DoubleRange opening, const distribution& arriving,
@@ -237,6 +238,11 @@ private:
     bool wide = false;              // fission and two-body fragments: their kinematics is kept apart
     double breakupEnergy = 0;       // MeV/u, of the nucleus that they come from
     double energyGain = 1;          // their mean energy per nucleon over that
+    struct AnglesInTarget {
+        double ofBeam = 0, ofScattering = 0, ofReaction = 0;    // one sigma, mrad
+        double flight = 0;                                      // mm for each mrad of an ion behind the target
+    };
+    AnglesInTarget anglesInTarget[2];
     DoubleRange openDepths;         // of the target (mg/cm2), from which fragments get out
     double sampledPart = 1;         // of the target, whose fragments are looked at
     int section = 0;                // of charge states

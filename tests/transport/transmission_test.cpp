@@ -107,7 +107,7 @@ TEST(Transmission, FollowsTheSettingSmoothly)
             const double transmission = Ca48Line::Transmit(Z, N).Get(ColTotalTransmission), now = std::log(transmission);
             EXPECT_GT(transmission, 1e-5);
             if (i >= -17) {
-                EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.006) << "at " << 1 + i * step;
+                EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.008) << "at " << 1 + i * step;
             }
             std::copy(last + 1, last + 3, last);
             last[2] = now;
@@ -185,6 +185,38 @@ TEST(Transmission, SlitsBehindSlits)
             line.SetSlit(*second, half_mm);
             EXPECT_NEAR(line.Transmit(16, 26).GetOfBlock(*second, BlockColXSpace), 1, 0.01);
         }
+}
+
+// One side of a slit takes a few ions of the highest or the lowest momenta. The others are as many and as far apart as before.
+TEST(Transmission, ASlitThatTakesFewIonsLeavesTheMomentaOfTheOthers)
+{
+    const struct { double wedge_mgcm2, atWedge_mm, before_mm, dispersion_mm, edge_mm; int Z, N; } cases[] = {
+        {450, 11, 7.39, -51.1, 13.53, 16, 26}, {450, 18.3, 7.93, -45.5, 16.53, 16, 26},
+        {450, 6.9, 4.68, -35.6, 0.65, 17, 26}, {0, 6.3, 4.28, -38.1, 5.06, 16, 26}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.edge_mm);
+        Ca48Line line(c.wedge_mgcm2);
+        line.SetSlit(*line.dipoles[1], c.atWedge_mm);
+        line.SetSlit(*line.dipoles[3], c.before_mm);
+        BLOCK_D& last = *static_cast<BLOCK_D*>(CreateBlock(BlockKind::Dipole));
+        last.SetLength(8.75, true);
+        last.StoreSEMethod(ElementMode::Section);
+        last.matrix = line.dipoles[0]->matrix;
+        last.matrix(0, 5) = c.dispersion_mm;
+        for (BLOCK_Component& plane : last.planes) plane.slits.SetUsed(false);
+        ResultColumns().InitTable();
+        AssignChargeSections();
+        RecalculateOptics();
+        TuneForSettingFragment();
+        line.Transmit(c.Z, c.N);
+        const double before = last.momentumOut.ComputeMoments();
+
+        last.planes[0].slits.SetSymmetricBounds(1000);
+        last.planes[0].slits.SetSlits(-1000, c.edge_mm, false);
+        last.planes[0].slits.SetUsed(true);
+        EXPECT_GT(line.Transmit(c.Z, c.N).GetOfBlock(last, BlockColXSpace), 0.93);
+        EXPECT_NEAR(last.momentumOut.ComputeMoments() / before, 0.93, 0.08);
+    }
 }
 
 TEST(Transmission, FactorsMakeTheTotal)

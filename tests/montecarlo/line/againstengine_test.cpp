@@ -86,6 +86,28 @@ TEST_F(AgainstEngine, RateFallsSmoothlyWhereFragmentsBeginToStopInTheTarget)
     }
 }
 
+// Behind 20 cm of liquid hydrogen the spot is wider by what the angles have made of it, and a beam that comes askew has moved.
+TEST_F(AgainstEngine, IonsFlyOnInALongTarget)
+{
+    Compound hydrogen = Foil(1, 1);
+    hydrogen.SetSolid();
+    hydrogen.SetDensity(0.0708);
+    hydrogen.SetThickness(1416, ThicknessUnit::MgCm2);
+    const OneDipole one(Mechanism::Fragmentation, Cproj(8, 10, 8, 200, 1, IntensityUnit::pnA), hydrogen);
+    one.dipole->matrix(0, 5) = 0;
+    for (const double askew_mrad : {0, 20}) {
+        BeamAxisOffset()[1] = askew_mrad;
+        one.dipole->planes[0].slits.SetUsed(false);
+        const Ccalc record = one.Transmit(6, 8);
+        distribution places = one.dipole->planes[0].positionOut;
+        const RaySample rays(record, At(RayQuantity::X, one.dipole), At(RayQuantity::AngleX, one.dipole), 20000);
+        EXPECT_NEAR(places.ComputeMoments() / rays.x.Width(), 1, 0.06);
+        EXPECT_NEAR(places.GetMean(), rays.x.Mean(), 0.15);
+        Ca48Line::SetSlit(*one.dipole, 5);
+        EXPECT_NEAR(CompareRates(one.Transmit(6, 8), *one.dipole, 20000), 1, 0.1);
+    }
+}
+
 // 18O comes to rest behind 3.7 g/cm2, and 11Li from there does not get out.
 TEST_F(AgainstEngine, FragmentsOfABeamThatStopsInTheTarget)
 {

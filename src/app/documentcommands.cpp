@@ -27,10 +27,10 @@ static constexpr char
 static std::string ConfigDir() { return Paths().userDir + "config"; }
 static std::string OptionsDir() { return Paths().userDir + "options"; }
 
-static std::string WithExtension(std::string name, const char* extension)
+// "Be 1.5mm" has no extension yet.
+static std::string WithExtension(const std::string& name, const char* extension)
 {
-    if (!name.empty() && ExtractFileName(name, true).find('.') == std::string::npos) name += extension;
-    return name;
+    return name.empty() || SameText(ExtractExtension(name), extension + 1) ? name : name + extension;
 }
 
 // Where a file dialog starts: at the present file, if there is one. Older kinds of files are not saved over.
@@ -38,8 +38,10 @@ static std::string StartAt(const std::string& name, const std::string& directory
 {
     if (name.empty() || name == UnnamedFile) return directory;
     std::string path = AbsolutePath(name, directory);
-    if (newExtension) RemoveExtension(path), path += newExtension;
-    return path;
+    if (!newExtension) return path;
+    for (const char* old : {"kiz", "kcf", "opt"})
+        if (SameText(ExtractExtension(path), old)) RemoveExtension(path);
+    return WithExtension(path, newExtension);
 }
 
 DocumentCommands::DocumentCommands(User& user, Commands& commands, TMyRecentFiles& recent)

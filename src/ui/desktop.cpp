@@ -72,25 +72,40 @@ static void StartAt(QFileDialog& dialog, const std::string& start)
     dialog.selectFile(place.fileName());
 }
 
+// What is saved has the ending of its filter, also "Be 1.5mm", and has it before the question whether to write over a file.
+class FileDialog : public QFileDialog {
+public:
+    FileDialog(QWidget* parent, AcceptMode mode) : QFileDialog(parent)
+    {
+        setAcceptMode(mode);
+        setOption(DontUseNativeDialog, mode == AcceptSave);    // those of a desktop ask before the name is whole
+    }
+
+protected:
+    void accept() override
+    {
+        auto* const cell = findChild<QLineEdit*>("fileNameEdit");
+        static const QRegularExpression pattern("\\*(\\.\\w+)");
+        QStringList endings;
+        for (const auto& found : pattern.globalMatch(selectedNameFilter())) endings << found.captured(1);
+        const QString name = cell->text();
+        const auto ends = [&](const QString& ending) { return name.endsWith(ending, Qt::CaseInsensitive); };
+        const bool isFolder = name.isEmpty() || QFileInfo(directory(), name).isDir();
+        if (acceptMode() == AcceptSave && !endings.isEmpty() && !isFolder && std::ranges::none_of(endings, ends))
+            cell->setText(name + endings[0]);
+        QFileDialog::accept();
+    }
+};
+
 static std::string AskName(QFileDialog::AcceptMode mode, const std::string& filter, const std::string& start)
 {
-    QFileDialog dialog(GetFront());
-    dialog.setAcceptMode(mode);
+    FileDialog dialog(GetFront(), mode);
     dialog.setFileMode(mode == QFileDialog::AcceptOpen ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setNameFilters(Filters(filter));
     StartAt(dialog, start);
     if (auto* files = dialog.findChild<QTreeView*>("treeView")) {    // with whole sizes, types and dates
         for (int column : {1, 2, 3}) files->header()->setSectionResizeMode(column, QHeaderView::ResizeToContents);
         dialog.resize(dialog.sizeHint() * 1.2);
-    }
-    // A name typed without an extension gets that of the chosen filter.
-    auto follow = [&](const QString& chosen) {
-        static const QRegularExpression extension("\\*\\.(\\w+)");
-        dialog.setDefaultSuffix(extension.match(chosen).captured(1));
-    };
-    if (mode == QFileDialog::AcceptSave) {
-        follow(dialog.selectedNameFilter());
-        QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, follow);
     }
     return dialog.exec() ? dialog.selectedFiles().value(0).toStdString() : "";
 }

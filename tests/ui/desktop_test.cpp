@@ -173,14 +173,31 @@ TEST(Desktop, AnswersAndFileNames)
     NextDialog<QMessageBox>([](QMessageBox& box) { box.close(); });
     EXPECT_EQ(desktop.Show(Box::YesNoCancel, "Save changes in file?", "Attention"), Answer::Cancel);
 
+}
+
+TEST(Desktop, WhatIsSavedGetsItsEndingBeforeTheQuestion)
+{
+    Desktop desktop;
     QTemporaryDir folder;
-    NextDialog<QFileDialog>([&](QFileDialog& dialog) {
-        EXPECT_EQ(dialog.nameFilters(), QStringList({"Documents (*.kpp)", "All files (*)"}));
-        dialog.findChild<QLineEdit*>()->setText("run");
-        static_cast<QDialog&>(dialog).accept();
-    });
-    EXPECT_EQ(desktop.SaveName("Documents (*.kpp)|*.kpp|All files (*.*)|*.*|", folder.path().toStdString()),
-              folder.filePath("run.kpp").toStdString());
+    WriteWholeFile(folder.filePath("Be 1.7mm.kpp").toStdString(), "yesterday's");
+    const struct { const char *typed, *saved; } cases[] = {
+        {"run", "run.kpp"}, {"Be 1.5mm", "Be 1.5mm.kpp"}, {"RUN.KPP", "RUN.KPP"}, {"Be 1.7mm", nullptr}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        int questions = 0;
+        NextDialog<QFileDialog>([&](QFileDialog& dialog) {
+            EXPECT_EQ(dialog.nameFilters(), QStringList({"Documents (*.kpp)", "All files (*)"}));
+            dialog.findChild<QLineEdit*>()->setText(c.typed);
+            if (!c.saved) NextDialog<QMessageBox>([&](QMessageBox& box) {
+                ++questions;
+                box.button(QMessageBox::No)->click();
+            });
+            static_cast<QDialog&>(dialog).accept();
+        });
+        EXPECT_EQ(desktop.SaveName("Documents (*.kpp)|*.kpp|All files (*.*)|*.*|", folder.path().toStdString()),
+                  c.saved ? folder.filePath(c.saved).toStdString() : "");
+        EXPECT_EQ(questions, !c.saved);
+    }
 }
 
 struct Cross : Picture {

@@ -7,6 +7,8 @@ document=()
 cd "$here"
 . tools/prepare.sh
 build kova
+# The examples belong to the checkout: the program opens the copy that it puts into the user's folder.
+[[ ${document-} != "$here"/examples/* ]] || document=("$here/build/release/program/files/examples/${document##*/}")
 
 if [ -z "${DISPLAY-}${WAYLAND_DISPLAY-}${QT_QPA_PLATFORM-}" ]; then
     # A screen of its own that can be looked at from this machine only, with a password made for this run.

@@ -27,6 +27,7 @@ private:
     void CreateToolBar();
     void ShowCommandHelp(int id);
     void ShowWindowHelp(QWidget& window);
+    void AnswerSession(class QSessionManager& session);
     void closeEvent(QCloseEvent*) override;
     void resizeEvent(QResizeEvent*) override;
     bool eventFilter(QObject*, QEvent*) override;    // F1 and the help mode of Shift+F1
@@ -37,4 +38,5 @@ private:
     QLabel* message;
     QWidget* gadgets[GadgetCount];
     bool helpMode = false;
+    bool mayLeave = false;    // the user has agreed when the session was to end
 };

@@ -11,6 +11,8 @@ struct ChangeFlags {
     bool Any() const { return first || second; }
 };
 
+constexpr int ShownOptions = 2;    // the bit of what stands on the screen; it is kept at the end of the program
+
 ChangeFlags& ChangedOptions();
 void MarkChanged(int bit);
 void MarkChanged2(int bit);    // of the second word

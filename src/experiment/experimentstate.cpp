@@ -154,7 +154,7 @@ void ResetLine()
 
 std::string FreeGlobalSetup()
 {
-    MarkChanged(2);    // what was shown last is shown at the next start
+    MarkChanged(ShownOptions);    // what was shown last is shown at the next start
     const std::string problem = WriteOptionsFile();
     CalculatedNuclei() = {};
     UserCrossSections() = {};

@@ -32,7 +32,7 @@ std::string KeyValue::FindFault() const
 
 std::string PrintFaithfully(const char* format, double value)
 {
-    const std::string text = Format(format, value);
+    const std::string text = Trim(Format(format, value));
     return std::abs(ReadNumber(text).value_or(value) - value) <= 1e-5 * std::abs(value) ? text : Format("%.7g", value);
 }
 

@@ -99,6 +99,30 @@ bool ReadInto(StoredOptions& stored, const std::string& name, std::string& probl
 
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
+// What this program has read from a file, or written there. Another program that runs beside it may have stored its own
+// settings since, so what has not changed here is left as it stands.
+struct KnownFile {
+    std::string path;
+    StoredOptions options;
+
+    bool HasChanged(const OptionKey& key, StoredOptions& now, const std::string& inFile)
+    {
+        return inFile != path || key.Print(now) != key.Print(options);
+    }
+};
+
+KnownFile& KnownOptionsFile()
+{
+    static KnownFile known;
+    return known;
+}
+
+KnownFile& KnownAppIni()
+{
+    static KnownFile known;
+    return known;
+}
+
 }  // namespace
 
 bool ReadOptionsFile(const std::string& name, User* user)
@@ -107,6 +131,7 @@ bool ReadOptionsFile(const std::string& name, User* user)
     std::string problems;
     if (!ReadInto(stored, name, problems)) return false;
     ApplyStoredOptions(stored);
+    KnownOptionsFile() = {path, stored};
     FollowDistributionPoints();
     EnsureMainMechanismEnabled();
     if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);
@@ -144,7 +169,10 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
     for (const OptionSection& section : OptionsFileSections()) {
         const bool isWritten = which == Sections::All || changed.Test(section.changeBit);
         if (isWritten && SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
+        // Nobody has asked to keep these: they are what is shown at the end.
+        const bool onlyShown = which == Sections::Changed && section.changeBit == ShownOptions;
         for (const OptionKey& key : section.keys) {
+            if (onlyShown && !KnownOptionsFile().HasChanged(key, stored, path)) continue;
             if (isWritten || IsChangedElsewhere(key, changed)) file.Set(section.name, key.key, key.Print(stored));
         }
     }
@@ -159,6 +187,7 @@ void ReadAppIni()
     ReadKeys(ProfileFile::Load(AppIniPath()), AppIniSections(), stored);
     stored.options.WorkInROOT = Paths().workInRoot;    // as the program directory said at the start
     ApplyStoredOptions(stored);
+    KnownAppIni() = {AppIniPath(), stored};
 }
 
 std::string WriteAppIni()
@@ -168,11 +197,15 @@ std::string WriteAppIni()
     file.Set("Version", "KOVA", ProgramVersion);
     file.Set("Version", "WorkInROOT", std::to_string(stored.options.WorkInROOT));
     for (const OptionSection& section : AppIniSections()) {
-        for (const OptionKey& key : section.keys) file.Set(section.name, key.key, key.Print(stored));
+        for (const OptionKey& key : section.keys) {
+            const bool isThere = file.Get(section.name, key.key).has_value();
+            if (!isThere || KnownAppIni().HasChanged(key, stored, AppIniPath())) file.Set(section.name, key.key, key.Print(stored));
+        }
     }
     for (const auto& [key, address] : KnownSites())
         if (!*address && !file.Get("Internet", key)) file.Set("Internet", key, "");
     std::string problem = file.Save(AppIniPath()) ? "" : TellWriteFailure(AppIniPath());
+    if (problem.empty()) KnownAppIni() = {AppIniPath(), stored};
 
     // The next start asks the program directory where the user's files are.
     const std::string programFile = Paths().programDir + "kovapp.ini";

@@ -571,7 +571,7 @@ std::string OptionKey::Print(StoredOptions& from) const
 {
     if (const auto* of = std::get_if<FieldOf<int>>(&field)) return Format(*format ? format : "%d", (*of)(from));
     if (const auto* of = std::get_if<FieldOf<double>>(&field)) {
-        return Trim(Format(*format ? format : "%.7g", FiniteOrNoValue((*of)(from))));
+        return PrintFaithfully(*format ? format : "%.7g", FiniteOrNoValue((*of)(from)));
     }
     if (const auto* of = std::get_if<FieldOf<Colour>>(&field)) {
         const Colour& colour = (*of)(from);

@@ -191,6 +191,43 @@ TEST_F(OptionsFile, ApplicationSettings)
     EXPECT_EQ(WindowOptions().decayFont[18], (Colour{9, 8, 7}));
 }
 
+// Two programs may run. The one that ends last has changed neither the sound nor the first value on the chart.
+TEST_F(OptionsFile, WhatAnotherProgramHasStoredStays)
+{
+    const std::string ini = folder + "/kovapp.ini";
+    ASSERT_EQ(WriteAppIni(), "");
+    ReadAppIni();
+    WriteProfileText("Display", "sound", std::to_string(!Options().sound), ini);
+    Options().alphaModel = 2;
+    ASSERT_EQ(WriteAppIni(), "");
+    EXPECT_EQ(ReadProfileInt("Display", "sound", -1, ini), !Options().sound);
+    EXPECT_EQ(ReadProfileInt("AlphaDecay", "Model", -1, ini), 2);
+
+    Experiment().optionsName = "my.kopt";
+    WriteWholeFile(path, "[Display]\ndisplay1=1\ndisplay2=2\n");
+    ASSERT_TRUE(ReadOptionsFile(path));
+    WriteProfileText("Display", "display1", "7", path);
+    Options().display2 = 5;
+    MarkChanged(ShownOptions);
+    ASSERT_EQ(WriteOptionsFile(), "");
+    EXPECT_EQ(ReadProfileInt("Display", "display1", -1, path), 7);
+    EXPECT_EQ(ReadProfileInt("Display", "display2", -1, path), 5);
+}
+
+TEST_F(OptionsFile, NoOptionLosesDigits)
+{
+    StoredOptions options;
+    for (const OptionSection& section : OptionsFileSections())
+        for (const OptionKey& key : section.keys)
+            for (const double value : {0.2174, 0.000412}) {
+                const auto* field = std::get_if<FieldOf<double>>(&key.field);
+                if (!field || value < key.low || value > key.high) continue;
+                (*field)(options) = value;
+                ASSERT_TRUE(key.Parse(key.Print(options), options));
+                EXPECT_NEAR((*field)(options), value, 1e-5 * value) << section.name << " " << key.key;
+            }
+}
+
 TEST_F(OptionsFile, TheTablesAreSound)
 {
     for (const auto* sections : {&OptionsFileSections(), &AppIniSections()}) {

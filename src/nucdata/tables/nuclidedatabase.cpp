@@ -117,7 +117,7 @@ DatabaseHalfLife FindDatabaseHalfLife(const Celement& nucleus)
     if (unit == "private") {
         result.isPrivate = true;
         result.note = d_gettext(database, record, HalfLifeField);
-        result.note.erase(0, 1);
+        if (result.note.starts_with('*')) result.note.erase(0, 1);
         return result;
     }
     const double value = d_getnum(database, record, HalfLifeField);

@@ -146,7 +146,7 @@ void TDBDlg::ShowDatabaseRecord()
     Choose(Unit, unit);
     for (auto [cell, field] : {std::pair(HalfLife, HalfLifeField), std::pair(HalfLifeError, HalfLifeErrorField)}) {
         std::string text = present ? d_getfld(database, field) : "Absent!";
-        // A star stands before the words of a private entry.
+        // A star may stand before the words of a private entry.
         if (present && unit == Private) text = text.substr(text.empty() ? 0 : text[0] == '*');
         SetText(cell, unit == Private ? text : TrimBlanks(text, true));
         Enable(cell, present);
@@ -251,10 +251,22 @@ void TDBDlg::StoreUserValue(double value, double error)
     Masses().SetUserValue(nucleus.GetA(), nucleus.GetZ(), value, HasValue(value) ? error : NoValue, HasValue(value));
 }
 
+TDBDlg::InForce TDBDlg::GetValuesInForce() const
+{
+    const s_me_table& masses = Masses().GetTable(s_me_table::Kind::Working);
+    return {masses.GetForNucleus(nucleus), GetHalfLife(nucleus, 2), masses.HasValue(nucleus.GetA(), nucleus.GetZ())};
+}
+
+void TDBDlg::ClearRatesUnless(const InForce& same)
+{
+    if (GetValuesInForce() != same) commands.Post(ClearRates);
+}
+
 bool TDBDlg::SaveUserFile()
 {
-    commands.Post(ClearRates);    // they were calculated with the old mass
+    const InForce before = GetValuesInForce();
     if (Masses().SaveUserFile()) {
+        ClearRatesUnless(before);
         modified = false;
         return true;
     }
@@ -334,10 +346,14 @@ bool TDBDlg::SaveRecord()
         return false;
     }
 
+    const InForce before = GetValuesInForce();
     d_getrec(database, record);
-    const std::string star = unit == Private ? "*" : "";
-    d_putfld(database, HalfLifeField, unit == Unbound || unit == Unknown ? "*" : star + value);
-    if (unit <= Stable || unit == Private) d_putfld(database, HalfLifeErrorField, star + error);
+    // A star stands before a private entry, unless that needs all the room.
+    const auto withStar = [&](const std::string& text, int field) {
+        return unit == Private && int(text.size()) < database.fields[field - 1].width ? "*" + text : text;
+    };
+    d_putfld(database, HalfLifeField, unit == Unbound || unit == Unknown ? "*" : withStar(value, HalfLifeField));
+    if (unit <= Stable || unit == Private) d_putfld(database, HalfLifeErrorField, withStar(error, HalfLifeErrorField));
     d_putfld(database, UnitField, HalfLifeUnits[unit].name);
     for (int i = 0; i < ValueCount; ++i) {
         if (Energies[i].field == 0) continue;
@@ -346,7 +362,7 @@ bool TDBDlg::SaveRecord()
     }
     if (!WriteRecord()) return false;
     Masses().LoadDatabase();
-    commands.Post(ClearRates);
+    ClearRatesUnless(before);
     return true;
 }
 
@@ -377,10 +393,11 @@ void TDBDlg::CmDeleteRecord()
         StoreUserValue(NoValue, NoValue);
         SaveUserFile();
     } else {
+        const InForce before = GetValuesInForce();
         d_getrec(database, record);
         if (d_delrec(database) != 0) user.Show(Box::Error, "Writing to file..", "Error!");
         Masses().LoadDatabase();
-        commands.Post(ClearRates);
+        ClearRatesUnless(before);
     }
     ShowNucleus();
 }

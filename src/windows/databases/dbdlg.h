@@ -41,6 +41,15 @@ private:
     void CmDeleteRecord();
     void ShowDiscovery();
 
+    // Of the nucleus, as rates are calculated with them.
+    struct InForce {
+        double mass_MeV, halfLife_s;
+        bool isKnown;    // estimates of other masses lean on it
+        bool operator==(const InForce&) const = default;
+    };
+    InForce GetValuesInForce() const;
+    void ClearRatesUnless(const InForce& same);
+
     int source;               // 0 nuclide database, 1 user's file
     bool modified = false;    // a value of the user's file was typed and not saved
     double savedValue = 0, savedError = 0;

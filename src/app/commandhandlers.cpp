@@ -158,7 +158,10 @@ void TMainWindow::LoadFirstFiles()
         user.Show(Box::Note, problem, paths.massExcessFile);
     // Also before a document, which holds no preferences: at the end the defaults would be saved in their place.
     documents.LoadDefaultOptions();
-    const bool loaded = paths.startMode == StartMode::Document ? documents.LoadDocument(paths.commandLineFile)
+    // What the program ships is for everybody: the user works on his own copy.
+    std::string document = paths.commandLineFile;
+    if (document.starts_with(paths.programDir)) document.replace(0, paths.programDir.size(), paths.userDir);
+    const bool loaded = paths.startMode == StartMode::Document ? documents.LoadDocument(document)
                         : paths.startMode == StartMode::Configuration && documents.LoadConfiguration(paths.commandLineFile);
     if (!documents.GetDocumentName().empty()) return;
     if (!loaded) {
@@ -194,7 +197,7 @@ void TMainWindow::BindSetupCommands()
     for (int id : {int(RefreshMechanism), 26202, 19060}) commands.On(id, [this] { UpdateMechanismMenus(); });
 
     commands.On(18847, [this] { CmSettingFragment(); }, notIsol);
-    commands.On(19901, [this] { CmTuneOnAxis(); });
+    commands.On(TuneLine, [this] { CmTuneOnAxis(); });
     commands.On(19902, [this] { CmTuneMiddleOfSlit(); });
     commands.On(28847, [this] {
         Creglage& fragment = SettingFragment();
@@ -222,7 +225,12 @@ void TMainWindow::BindRateCommands()
     commands.On(18870, [this] { transmission.CmCalcArea(); });
     commands.On(CalculateAreaAgain, [this] { transmission.CmCalcPreviousArea(); });
     commands.On(18871, [this] { transmission.CmCalcAllNuclei(); });
-    commands.On(18875, [this] { CmClearAllRateCalculations(); });
+    commands.On(::CheckRates, [this] { CheckRates(); });
+    commands.On(CheckModels, [this] {
+        transmission.ForgetModelRuns();
+        CheckRates();
+        ClearSecondaryReactions();
+    });
     commands.On(ClearRates, [this] { CmClearAllRateCalculations(); });
     commands.On(28878, [this] { transmission.CmClearSelectedRate(); });
     commands.On(28877, [this] { CmClearModelCalculations(); });

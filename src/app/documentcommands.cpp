@@ -271,6 +271,7 @@ void DocumentCommands::CmAppendBlocks()
 static void SetConfigurationName(const std::string& path)
 {
     Experiment().configurationName = RelativePath(path, ConfigDir());
+    Experiment().isModified = true;    // documents name it
     Paths().configurationShortName = ExtractFileName(path);
 }
 
@@ -316,6 +317,7 @@ void DocumentCommands::CmConfigurationSave()
 static void SetOptionsName(const std::string& path)
 {
     Experiment().optionsName = RelativePath(path, OptionsDir());
+    Experiment().isModified = true;
     Paths().optionsShortName = ExtractFileName(path);
 }
 

@@ -103,7 +103,6 @@ void TMainWindow::RefreshSetup()
 {
     const OptionRecord& options = Options();
     checks.Run(user);
-    Optics().recalculations = 0;
     Creglage& fragment = SettingFragment();
     fragment.CheckChargeCount();
     // An ion source delivers the beam itself. The former fragment comes back when a reaction takes its place.
@@ -122,8 +121,8 @@ void TMainWindow::RefreshSetup()
     AssignChargeSections();
     fragment.SetChargesFromStrippers();
     ResultColumns().Rebuild();
-    CmClearAllRateCalculations();
     RecalculateOptics();
+    CheckRates();
     checks.CheckDispersion(user);
     UpdateMechanismMenus();
 }
@@ -144,6 +143,7 @@ void TMainWindow::ShowExperiment()
     CurrentNucleus().Assign(SettingFragment());
     productionTargets = GetChargeChangeIndex(nullptr);
     RecalculateOptics();
+    rates.BelongToSetup();
     RebuildPlotMenus();
     UpdateMechanismMenus();
     commands.Run(RecentreChart);
@@ -208,11 +208,19 @@ void TMainWindow::UpdateGadgets()
 
 // ---------------------------------------------------------------- clearing
 
+void TMainWindow::CheckRates()
+{
+    if (rates.FollowSetup()) FollowOtherRates();
+}
+
 void TMainWindow::CmClearAllRateCalculations()
 {
-    ++SetupRevision();
-    Experiment().isModified = true;
-    ClearCalculatedNuclei();
+    rates.Clear();
+    FollowOtherRates();
+}
+
+void TMainWindow::FollowOtherRates()
+{
     ResultColumns().IsChainUnchanged();
     WorkCalc().ResizeResults();
     commands.Run(RecentreChart);
@@ -227,8 +235,8 @@ void TMainWindow::CmClearAllRateCalculations()
     CheckEffectiveLengthBlocks();
     if (count != std::exchange(productionTargets, count) || tooMany)
         commands.Post(::RefreshAll);
-    else if (Optics().outdated)
-        RecalculateOptics();
+    RecalculateOptics();    // drifts may have got another length
+    rates.BelongToSetup();
 }
 
 void TMainWindow::CheckEffectiveLengthBlocks()
@@ -264,6 +272,7 @@ bool TMainWindow::CmTuneOnAxis()
                   place + (result == -780 ? "Isotope cross section is equal to 0!"
                                           : "It is impossible to produce this isotope!"),
                   "Error!");
+        RefreshAll();
         return false;
     }
     // The first magnet that the fragment does not reach.

@@ -2,6 +2,7 @@
 
 #include "app/documentcommands.h"
 #include "app/setupchecks.h"
+#include "app/storedrates.h"
 #include "app/transmissioncommands.h"
 #include "beamline/lastchoice.h"
 #include "nucdata/reglage.h"
@@ -26,7 +27,7 @@ public:
     DocumentCommands& GetDocuments() { return documents; }
     MainPanes& GetPanes() { return *panes; }
 
-    // After any change of the set-up: stored rates are wrong, optics and charge states follow anew.
+    // After any dialog or command that may have changed the set-up: optics and charge states follow, stored rates go if it has.
     void RefreshSetup();
     void RefreshAll();                 // the same, then the views and the menus of the blocks
     void UpdateMechanismMenus();       // summary, and the menu texts that depend on the reaction mechanism
@@ -44,7 +45,9 @@ private:
     void BindPrograms();
 
     void CmSettingFragment();
+    void CheckRates();
     void CmClearAllRateCalculations();
+    void FollowOtherRates();
     void CmClearModelCalculations();
     void ClearSecondaryReactions();
     void CheckEffectiveLengthBlocks();
@@ -62,6 +65,7 @@ private:
     MainPanes* panes;
     SetupChecks checks;
     LastChoice<std::optional<Creglage>> fragmentBeforeSource;    // while an ion source sends the beam in its place
+    StoredRates rates{commands};
     int shownMechanism = -1;
     int productionTargets = 1;
 };

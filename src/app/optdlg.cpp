@@ -178,9 +178,10 @@ void TOptDlg::StoreAll()
     now.dumpDistributions = IsChecked(DumpDistributions);
     now.holdAngles = IsChecked(HoldAngles);
     now.debugChargeStateOptim = IsChecked(DebugOptimization);
+    now.showTime = IsChecked(ShowTime);
 
     // Whatever changes a rate makes the stored ones wrong.
-    bool recalculate = changed(now.showTime, IsChecked(ShowTime));
+    bool recalculate = false;
     bool refresh = changed(now.checkCfgFiles, IsChecked(CheckConfigurations));
     refresh |= changed(now.checkOptFiles, IsChecked(CheckOptions));
     if (Text(Threshold) != ThresholdText()) {    // an untouched cell keeps the digits that it does not show
@@ -203,7 +204,7 @@ void TOptDlg::StoreAll()
         commands.Run(RefreshSetup);
     } else {
         if (refresh) commands.Run(RefreshMechanism);
-        if (recalculate) commands.Run(ClearRates);
+        if (recalculate) commands.Run(CheckRates);
     }
     if (IsChecked(MakeDefault)) MarkChanged(0);
     if (const std::string problem = WriteAppIni(); !problem.empty()) user.Show(Box::Error, problem, "Error!");

@@ -31,10 +31,20 @@ static void ExpectModelRuns(int lastZ)
     range.lastZ = lastZ;
 }
 
+namespace {
+
+// They belong to the document. What was known before stays as it is.
+struct NewResults {
+    ~NewResults() { Experiment().isModified |= CalculatedNuclei().GetLastIndex() != known; }
+    const int known = CalculatedNuclei().GetLastIndex();
+};
+
+}  // namespace
+
 bool TransmissionCommands::CalcNucleusAllMechanisms()
 {
     ExpectModelRuns(CurrentNucleus().GetZ());
-    Experiment().isModified = true;    // results belong to the document
+    const NewResults results;
     return ::CalcNucleusAllMechanisms(*user.Watch(CurrentNucleus().GetName()), AskingForRange(host));
 }
 
@@ -54,7 +64,7 @@ void TransmissionCommands::CmCalcOneNucleus()
 AreaEnding TransmissionCommands::CalcRectangle(const Celement& highest, const Celement& lowest, const char* title)
 {
     ExpectModelRuns(std::max(lowest.GetZ(), 1));
-    Experiment().isModified = true;
+    const NewResults results;
     AreaHooks hooks = AskingForRange(host);
     hooks.confirmStop = [&] {
         return user.Show(Box::YesNo, "Do you really want to cancel calculations?", "Cancel?") == Answer::Yes;

@@ -464,7 +464,9 @@ void ClassCalculateForBlock::SetTargetName(const std::string& text) { name = Fir
 
 bool ClassCalculateForBlock::IsFurtherDown(const BLOCK* block) const
 {
-    return block && block->IsEnabled() && block != owner && owner->IsBefore(block);
+    const BLOCK* next = owner->GetNext();    // the owner itself may be disabled
+    while (next && next != block) next = next->GetNext();
+    return next && block->IsEnabled();
 }
 
 bool ClassCalculateForBlock::SetTargetBlock(const BLOCK* block)

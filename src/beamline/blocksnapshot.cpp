@@ -51,6 +51,20 @@ void BlockSnapshot::Restore() const
     WithOwnType(block, [this]<class Block>(Block& whole) { whole = Saved<Block>(); });
     if (!block.IsNameGiven()) block.SetName("", false);    // its number may be another one by now
     for (const auto& again : kept) again();
+    for (const auto& other : others) other->Restore();
+}
+
+void BlockSnapshot::Release()
+{
+    released = true;
+    for (const auto& other : others) other->Release();
+}
+
+void BlockSnapshot::TakeOthers()
+{
+    if (!others.empty()) return;
+    for (BLOCK* other = Blocks().First(); other; other = other->GetNext())
+        if (other != &block) others.push_back(std::make_unique<BlockSnapshot>(*other));
 }
 
 void BlockSnapshot::Keep(std::function<void()> again) { kept.push_back(std::move(again)); }

@@ -3,6 +3,7 @@
 #include "beamline/block.h"
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 // All that a block of any kind holds, to put it back later: settings, matrices, matter, profiles, slits, name, and the
@@ -10,8 +11,9 @@
 //
 //     BlockSnapshot snapshot(block);                             a member of the block's dialog
 //     if (TAccDlg(...).exec()) snapshot.KeepSlits();             confirmed there, so it outlasts Cancel
+//     snapshot.TakeOthers();                                     before the dialog tunes the rest of the line
 //     OK:      snapshot.Release();
-//     Cancel:  snapshot.Restore(); snapshot.Release(); if (snapshot.KeepsSomething()) the stored rates are cleared
+//     Cancel:  snapshot.Restore(); snapshot.Release();
 //
 // Only the block itself comes back. What the line derives from it (AssignChargeSections, RecalculateOptics) is the
 // caller's to bring up to date. The block must outlive a snapshot that is not released.
@@ -23,7 +25,8 @@ public:
     ~BlockSnapshot() { Restore(); }
 
     void Restore() const;                 // as often as needed; does nothing once released
-    void Release() { released = true; }   // the block stays as it is now
+    void Release();                       // the block stays as it is now
+    void TakeOthers();                    // from now on all other blocks go with this one
 
     BLOCK& GetBlock() const { return block; }
     // The block as it was. It stands outside the line: read its values, calculate nothing with it.
@@ -49,5 +52,6 @@ private:
     BLOCK& block;
     std::shared_ptr<const BLOCK> saved;
     std::vector<std::function<void()>> kept;
+    std::vector<std::unique_ptr<BlockSnapshot>> others;
     bool released = false;
 };

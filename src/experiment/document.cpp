@@ -539,12 +539,14 @@ void AimWithinGroup(const std::vector<NewBlock>& group)
     }
 }
 
-void FollowNewLine()
+// Returns what the user has to know.
+std::string FollowNewLine()
 {
     AssignChargeSections();
-    LimitChargeChangingBlocks();
+    const int wanted = GetChargeChangeIndex(nullptr), kept = LimitChargeChangingBlocks();
     ResultColumns().Rebuild();
     Optics().outdated = true;
+    return wanted > kept ? "the number of secondary targets exceeds the maximum (3): only the first three still make fragments\n" : "";
 }
 
 // Copying may lose the end of a file, and a line that lacks its last detector still looks like one.
@@ -595,7 +597,7 @@ void ReadExperiment(User& user, const DocumentFile& document, const std::vector<
     ReadBlocks(sorted, nullptr);
     PlotBlocks& plotBlocks = Settings().plots;
     plotBlocks = stored.plots;    // names of the whole line, not of a part of it
-    FollowNewLine();
+    sorted.problems += FollowNewLine();
     if (part == FilePart::Document) {
         FragmentKeys(file);
         for (o_gate& gate : MonteCarloGates()) gate.component.ResolveBlocks();
@@ -686,7 +688,7 @@ int ReadAppendedBlocks(User& user, const DocumentFile& document, BLOCK* after, c
     if (appended.empty()) return -1;
     AimWithinGroup(appended);
     aims.Follow();
-    FollowNewLine();
+    sorted.problems += FollowNewLine();
     TellProblems(user, document.text, sorted.problems);
     return int(appended.size());
 }
@@ -716,6 +718,25 @@ int ReadAbrasionFissionSettings(const std::string& path)
     return 1;
 }
 
+static void WriteSetup(DocumentWriter& writer, FilePart part)
+{
+    StoredOptions stored = CollectStoredOptions();
+    KeyExchange file(writer, "");
+    ExperimentKeys(file, part, stored);
+    for (BLOCK* block = Blocks().Stripper().GetNext(); block != nullptr; block = block->GetNext()) {
+        KeyExchange blockFile(writer, block->GetShortLabel() + "_");
+        BlockKeys(blockFile, *block);
+    }
+    if (part == FilePart::Document) WriteUserCrossSections(writer);
+}
+
+std::string MakeSetupText()
+{
+    DocumentWriter writer;
+    WriteSetup(writer, FilePart::Document);
+    return std::move(writer.text);
+}
+
 std::string MakeDocumentText(FilePart part)
 {
     const TimeStamp now = GetTimeStamp();
@@ -728,17 +749,8 @@ std::string MakeDocumentText(FilePart part)
                       now.second));
     writer.Row(line);
 
-    StoredOptions stored = CollectStoredOptions();
-    KeyExchange file(writer, "");
-    ExperimentKeys(file, part, stored);
-    for (BLOCK* block = Blocks().Stripper().GetNext(); block != nullptr; block = block->GetNext()) {
-        KeyExchange blockFile(writer, block->GetShortLabel() + "_");
-        BlockKeys(blockFile, *block);
-    }
-    if (part == FilePart::Document) {
-        WriteUserCrossSections(writer);
-        WriteResults(writer);
-    }
+    WriteSetup(writer, part);
+    if (part == FilePart::Document) WriteResults(writer);
     writer.Row(EndMark);
     return std::move(writer.text);
 }

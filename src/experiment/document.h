@@ -42,3 +42,4 @@ int ReadAbrasionFissionSettings(const std::string& path);
 // Returns "" or what went wrong; then the old file is still there.
 std::string WriteDocumentFile(const std::string& path, FilePart part);
 std::string MakeDocumentText(FilePart part);
+std::string MakeSetupText();    // a document without its head and its results

@@ -13,12 +13,15 @@ class User;
 
 // What windows ask of each other by number. Whoever owns the view or the work binds them.
 enum {
-    RefreshSetup = 18877,          // the set-up changed: charge sections, setting fragment, optics, stored rates
+    RefreshSetup = 18877,          // the set-up may have changed: charge sections, setting fragment, optics, stored rates
     RefreshAll = 26277,            // the same, then all views and menus of the set-up
     RefreshMechanism = 26203,      // reaction mechanism or models changed: summary and menu texts
     RedrawViews = 26209,           // draw what is there, recompute nothing
     RedrawScheme = 26210,
-    ClearRates = 26208,            // stored rates are wrong now
+    CheckRates = 26208,            // the same for the stored rates alone: they go if it has changed
+    CheckModels = 26213,           // and what reaction models have calculated goes in any case
+    ClearRates = 18875,            // they are wrong for another reason, say a new mass
+    TuneLine = 19901,              // to the setting fragment on the beam axis; the same follows
     CalculateNucleus = 7778,       // the current nucleus, in all mechanisms
     CalculateAreaAgain = 18872,
     RecentreChart = 26204,         // on the current nucleus

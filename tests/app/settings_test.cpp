@@ -23,7 +23,7 @@ struct SettingsTest : testing::Test {
     {
         std::filesystem::create_directories(Paths().userDir);
         CreateDefaultSetup();
-        for (int id : {int(RefreshSetup), int(RefreshMechanism), int(ClearRates), int(ToggleScheme), int(PlaceWindows),
+        for (int id : {int(RefreshSetup), int(RefreshMechanism), int(CheckRates), int(ToggleScheme), int(PlaceWindows),
                        int(RedrawViews)})
             commands.On(id, [this, id] { ran.push_back(id); });
     }
@@ -40,10 +40,10 @@ TEST_F(SettingsTest, PreferencesTellTheMainWindowWhatFollows)
     using D = TOptDlg;
     const struct { const char* what; std::function<void(D&)> change; std::vector<int> runs; } cases[] = {
         {"nothing", [](D&) {}, {}},
-        {"a rate threshold of 0 becomes the least one", [](D& d) { Type(d, D::Threshold, "0"); }, {ClearRates}},
-        {"shown calculation time", [](D& d) { Press(d, D::ShowTime); }, {ClearRates}},
+        {"a rate threshold of 0 becomes the least one", [](D& d) { Type(d, D::Threshold, "0"); }, {CheckRates}},
+        {"shown calculation time", [](D& d) { Press(d, D::ShowTime); }, {}},
         {"consistency of files", [](D& d) { Press(d, D::CheckOptions); }, {RefreshMechanism}},
-        {"more points", [](D& d) { Pick(d, D::PointsWithout, 3); }, {RefreshMechanism, ClearRates}},
+        {"more points", [](D& d) { Pick(d, D::PointsWithout, 3); }, {RefreshMechanism, CheckRates}},
         {"charge states, whatever else", [](D& d) { Press(d, D::WithCharges), Press(d, D::ShowTime); }, {RefreshSetup}},
         {"another quantity in the chart", [](D& d) { Pick(d, D::Display2, 1); }, {RedrawViews}},
         {"scheme switched off", [](D& d) { Press(d, D::Scheme); }, {ToggleScheme}}};

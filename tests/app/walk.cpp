@@ -238,16 +238,18 @@ void ProgramWalk::Visit(QPointer<QWidget> opened)
         auto* dialog = dynamic_cast<Dialog*>(opened.data());
         if (dialog || graph) onWindow(*opened);
         const int confirm = dynamic_cast<RangeDialog*>(dialog) ? int(RangeDialog::Calculate) : int(Dialog::Ok);
-        if (dialog && (manner == Manner::Cancel || manner == Manner::Change)) ChangeCells(opened);
+        if (dialog && (Cancels() || manner == Manner::Change)) ChangeCells(opened);
         if (!opened) return;
-        if (dialog && manner == Manner::Explore) PressButtons(opened);
+        if (dialog && (manner == Manner::Explore || manner == Manner::Regret)) PressButtons(opened);
         if (dialog && manner == Manner::Explore && thorough) TrySwitches(opened);
         if (graph && thorough) TryTools(graph);
         // Some commands ask again and again until they are cancelled.
         const bool agrees = manner == Manner::Confirm || manner == Manner::Change;
         if (dialog && agrees && dialog->Has(confirm) && ++confirmations < 8)
             if (auto* ok = qobject_cast<QAbstractButton*>(dialog->Control(confirm))) ok->click();
-        if (manner != Manner::Cancel) {
+        // A file that a command asks for is cancelled too, but a dialog may load some before it is.
+        const bool ofDialog = opened && manner == Manner::Regret && dynamic_cast<Dialog*>(opened->parentWidget());
+        if (!Cancels() || ofDialog) {
             if (auto* files = qobject_cast<QFileDialog*>(opened)) ChooseFile(*files);
             if (auto* printer = qobject_cast<QPrintDialog*>(opened)) {
                 const QString sheet = home.filePath(QString("%1.pdf").arg(++sheets));
@@ -269,7 +271,7 @@ void ProgramWalk::Answer(QMessageBox& message)
     const bool again = std::count(heard.begin(), heard.end(), heard.back()) > 3, saves = message.text().startsWith("Save changes");
     const bool hasPressed = finger && finger->Presses(), stops = hasPressed && message.text().contains(stop);
     const bool agrees = !saves && (stops || ((manner == Manner::Confirm || manner == Manner::Change || hasPressed) && !again));
-    const auto otherwise = manner == Manner::Cancel ? QMessageBox::Cancel : QMessageBox::No;
+    const auto otherwise = Cancels() ? QMessageBox::Cancel : QMessageBox::No;
     for (auto button : {agrees ? QMessageBox::Yes : otherwise, QMessageBox::Ok, QMessageBox::No, QMessageBox::Cancel})
         if (message.button(button)) return message.button(button)->click();
     message.close();
@@ -329,7 +331,7 @@ void ProgramWalk::PressButtons(QPointer<QWidget> dialog)
     for (QAbstractButton* button : dialog->findChildren<QAbstractButton*>())
         if (button->window() == dialog && !button->isCheckable()) buttons << button;
     const auto& owner = static_cast<const Dialog&>(*dialog);
-    const std::string kind = typeid(owner).name();
+    const std::string kind = (manner == Manner::Regret ? "regretted " : "") + std::string(typeid(owner).name());
     for (int sweep = 0; sweep < 2; ++sweep)    // one button may wake another
         for (int i = 0; i < buttons.size(); ++i) {
             if (!dialog || !dialog->isVisible()) return;
@@ -338,6 +340,7 @@ void ProgramWalk::PressButtons(QPointer<QWidget> dialog)
             if (auto* tool = qobject_cast<QToolButton*>(button); tool && tool->menu()) continue;
             if (auto* push = qobject_cast<QPushButton*>(button); push && push->menu()) continue;
             const auto is = [&](int id) { return owner.Has(id) && owner.Control(id) == button; };
+            if (manner == Manner::Regret && button->text().remove('&') == "Apply") continue;    // an OK that stays open
             if (is(Dialog::Ok) || is(Dialog::Cancel) || !pressed.insert(kind + std::to_string(i)).second) continue;
             Press(dialog, *button);
         }

@@ -34,9 +34,10 @@ public:
 
     enum class Manner {
         Cancel,     // changes all cells of each dialog, and cancels it
+        Regret,     // the same, but first he presses all buttons other than OK
         Confirm,    // each with OK
         Change,     // all cells of each, and OK
-        Explore     // presses the buttons that he has not pressed before, then cancels
+        Explore     // presses the buttons that he has not explored before, then cancels
     };
     void Take(const Step& step, Manner manner);
     void Reopen();    // the document, with the results around its setting fragment
@@ -68,6 +69,7 @@ private:
     void ChooseFile(QFileDialog& dialog);
     void ChangeCells(QPointer<QWidget> dialog);
     void PressButtons(QPointer<QWidget> dialog);
+    bool Cancels() const { return manner == Manner::Cancel || manner == Manner::Regret; }
     void TrySwitches(QPointer<QWidget> dialog);
     void TryTools(QPointer<TGraph> graph);
     void Press(QPointer<QWidget> dialog, QAbstractButton& button);

@@ -33,8 +33,28 @@ std::string SetupText()
     return text.erase(corners, text.find("[", corners) - corners);
 }
 
-// What changes the set-up without asking: reversing, tuning and making matrices anew.
-bool ChangesAtOnce(int command) { return std::set{30482, 30483, 28847, 19901, 19902, 19903, 19904}.contains(command); }
+std::map<std::string, double> ListRates()
+{
+    std::map<std::string, double> rates;
+    for (const Ccalc& nucleus : CalculatedNuclei().nuclei)
+        rates[nucleus.GetName(4) + " by " + std::to_string(nucleus.GetMechanism())] = nucleus.Get(ColRate);
+    return rates;
+}
+
+// Plots may add others.
+void ExpectStillThere(const std::map<std::string, double>& rates)
+{
+    const std::map<std::string, double> now = ListRates();
+    for (const auto& [nucleus, rate_pps] : rates) {
+        const auto found = now.find(nucleus);
+        EXPECT_EQ(found == now.end() ? NoValue : found->second, rate_pps) << nucleus;
+    }
+}
+
+// What changes the set-up without asking: reversing, tuning and making matrices anew; and its design, which has no Cancel.
+bool ChangesAtOnce(int command) { return std::set{30482, 30483, 28847, 19901, 19902, 19903, 19904, 19706}.contains(command); }
+
+bool ClearsRates(int command) { return command == 18875 || command == 28877; }
 
 // Whose OK is meant to change it.
 bool ChangesOnOk(int command) { return std::set{18883, 18884, 19905, 29705, 29708}.contains(command); }
@@ -95,13 +115,19 @@ void CheckLayout(QWidget& window)
         << window.windowTitle().toStdString() << " has to scroll on a usual screen";
 }
 
+// Fragmentation, fission and a two-body reaction: there Cancel has to give back what any button has done.
+bool IsRegretted(const std::string& example)
+{
+    return std::set<std::string>{"ca48_wedge", "u238_fission", "li7_two_body"}.contains(ExtractFileName(example));
+}
+
 // All menus for one example of each way to make and select ions. The others bring models, plots and blocks of their own.
 std::vector<std::tuple<std::string, int>> ListWalks()
 {
     std::vector<std::tuple<std::string, int>> walks;
     for (const std::string& example : ListExamples()) {
-        const bool whole = std::set<std::string>{"ar40_gasfilled", "ca48_identification", "ca48_wedge", "u238_fission"}.contains(
-            ExtractFileName(example));
+        const bool whole = IsRegretted(example) || std::set<std::string>{"ar40_gasfilled", "ca48_identification"}.contains(
+                                                       ExtractFileName(example));
         for (int menu = 0; menu <= BlockDialogs; ++menu)
             if (whole || std::set<int>{Models, Plots1D, Plots2D, BlockDialogs}.contains(menu)) walks.emplace_back(example, menu);
     }
@@ -151,16 +177,20 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
             }
             bool worked = false;
             std::set<std::string> heard;
-            for (Manner manner : {Manner::Cancel, Manner::Confirm, Manner::Explore}) {
+            for (Manner manner : {IsRegretted(example) ? Manner::Regret : Manner::Cancel, Manner::Confirm, Manner::Explore}) {
                 plotted = false;
+                const std::map<std::string, double> rates = ListRates();
                 const bool hadResults = !CalculatedNuclei().nuclei.empty();
                 const size_t files = HashFiles(walk.GetFolder());
                 Experiment().isModified = false;
                 walk.Take(step, manner);
                 const std::string now = SetupText();
-                const bool onlyLooked = manner == Manner::Cancel || (manner == Manner::Confirm && plotted && !ChangesOnOk(step.command));
+                const bool cancelled = manner == Manner::Cancel || manner == Manner::Regret;
+                const bool onlyLooked = cancelled || (manner == Manner::Confirm && plotted && !ChangesOnOk(step.command));
                 if (onlyLooked && !ChangesAtOnce(step.command)) {
-                    EXPECT_EQ(now, setup) << (manner == Manner::Cancel ? "after Cancel" : "after a plot");
+                    EXPECT_EQ(now, setup) << (cancelled ? "after Cancel" : "after a plot");
+                    if (!ClearsRates(step.command)) ExpectStillThere(rates);
+                    EXPECT_TRUE(!cancelled || !Experiment().isModified || ListRates() != rates) << "marked as changed";
                 }
                 const bool changed = now != setup || hadResults == CalculatedNuclei().nuclei.empty();
                 worked |= changed || Experiment().isModified || walk.windows || walk.stopped || files != HashFiles(walk.GetFolder());

@@ -217,6 +217,9 @@ TEST_F(Line, TheBlockForWhichAnotherIsCalculated)
     EXPECT_TRUE(wedge->SetTargetBlock(slits));
     EXPECT_EQ(wedge->FindTargetBlock(), slits);
     EXPECT_TRUE(wedge->IsTargetBlock(slits));
+    wedge->SetEnabled(false);
+    EXPECT_TRUE(wedge->SetTargetBlock(slits)) << "chosen for a wedge that is out of the beam";
+    wedge->SetEnabled(true);
     slits->SetEnabled(false);
     EXPECT_EQ(wedge->FindTargetBlock(), nullptr);
     EXPECT_FALSE(wedge->SetTargetBlock(&Blocks().Target()));

@@ -188,6 +188,7 @@ static void TakeIn(TGraph& graph, std::unique_ptr<TransmissionRun> run, const Pl
 
 TGraph* StartTransmissionRun(Host host, MonteCarloRequest request, TGraph* addTo)
 {
+    if (request.writesRayFile) addTo = nullptr;    // a file holds one run, and its window tells how far that is
     std::unique_ptr<TransmissionRun> source = PrepareRun(host, request);
     if (!source) return nullptr;
     TransmissionRun& run = *source;

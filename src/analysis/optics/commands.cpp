@@ -25,7 +25,7 @@ void CmEnvelopePlot(Host host)
 void UpdateMaps(Host host, MapReport (*update)(const std::string&))
 {
     const MapReport report = update(host.parent ? host.parent->window()->windowTitle().toStdString() : " ");
-    host.commands.Run(ClearRates);
+    host.commands.Run(CheckRates);
     host.commands.Run(RefreshMechanism);
     ShowMapReport(host, report);
 }

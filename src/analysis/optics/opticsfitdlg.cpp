@@ -101,7 +101,7 @@ void TOpticsFitDlg::WriteAndShow(const std::string& name, const std::string& tex
 
 void TOpticsFitDlg::FollowFields()
 {
-    commands.Run(ClearRates);
+    commands.Run(CheckRates);
     commands.Run(RefreshMechanism);
     commands.Run(RedrawViews);
     UpdateCells();

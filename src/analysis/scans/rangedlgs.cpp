@@ -111,7 +111,7 @@ void TLastZDlg::CmInputValue()
         return;
     }
     Options().CrossSection_FitFile = 1;
-    commands.Post(ClearRates);    // the whole list counts from now on
+    commands.Post(CheckRates);    // the whole list counts from now on
     commands.Post(RefreshMechanism);
     answer = AblationRange::Answer::ValueTyped;
     QDialog::accept();

@@ -8,6 +8,7 @@
 #include "plots/showplot.h"
 #include "reactions/mechanismnames.h"
 #include "transport/chargestates.h"
+#include "transport/registry.h"
 #include "ui/windowtools.h"
 
 static std::string ShareText(double percent)
@@ -106,8 +107,9 @@ bool TShowRateDlg::HoldStatistics()
 void TShowRateDlg::OnNucleusValid()
 {
     revision = SetupRevision();
+    const int known = CalculatedNuclei().GetLastIndex();
     statistics = RateStatistics(fragment, Chosen(Reaction), *user.Watch(fragment.GetName()));
-    Experiment().isModified = true;    // results belong to the document
+    Experiment().isModified |= CalculatedNuclei().GetLastIndex() != known;    // results belong to the document
     commands.Post(RedrawViews);
 
     std::vector<std::string> names;

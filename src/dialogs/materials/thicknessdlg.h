@@ -55,7 +55,7 @@ protected:
     const Mode mode;
     BLOCK_Compound_CS* const block = nullptr;    // both null for a material of its own
     const std::unique_ptr<BlockSnapshot> snapshot;
-    bool otherBlocksChanged = false;             // and Cancel does not take that back
+    const int recalculations = 0;    // of the optics, before the dialog
 
 private:
     QWidget* CompositionBox(const QList<Cell>& column);

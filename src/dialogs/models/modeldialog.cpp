@@ -18,7 +18,7 @@ void EditedSettings::Restore() const
 void AnnounceModelChange(Commands& commands)
 {
     constexpr int ClearSecondaryReactions = 19057;
-    for (int command : {int(RefreshMechanism), int(ClearRates), ClearSecondaryReactions}) commands.Run(command);
+    for (int command : {int(RefreshMechanism), int(CheckRates), ClearSecondaryReactions}) commands.Run(command);
 }
 
 void FinishModelDialog(Commands& commands, bool changed, bool makeDefault, int optionsSection)

@@ -223,9 +223,9 @@ void TDOB::CalcFromSettingFragment() { TuneBlockForFragment(block); }
 // From here both ways, nearest first, so that each block finds its neighbour already set.
 void TDOB::CalculateOtherBlocks()
 {
+    snapshot.TakeOthers();
     for (BLOCK_Optic* b = &block; (b = FindTunedUpstream(b->GetPrevEnabled()));) GetBlockSettingForFragment(*b);
     RetuneTunedBlocks(block.GetNextEnabled());
-    otherBlocksChanged = true;
     commands.Run(RefreshSetup);
     commands.Post(RedrawViews);
 }

@@ -263,6 +263,6 @@ void TOpticBlockDlg::reject()
     AssignChargeSections();
     SettingFragment().SetChargesFromStrippers();
     RecalculateOptics();
-    if (snapshot.KeepsSomething() || otherBlocksChanged) commands.Run(RefreshSetup);
+    commands.Run(RefreshSetup);
     Dialog::reject();
 }

@@ -73,7 +73,6 @@ protected:
 
     BLOCK_Optic& block;
     BlockSnapshot snapshot;
-    bool otherBlocksChanged = false;            // and Cancel does not take that back
     double mostRounding = 0.01;                 // a value that its format would miss by more gets further digits
     const char *refusal = "Check cells!", *refusalCaption = "Error!";
 

@@ -77,7 +77,7 @@ TBlockOptionDlg::TBlockOptionDlg(Host host, BLOCK& block)
     });
     connect(this, &QDialog::accepted, this, [this] {
         commands.Post(RefreshMechanism);
-        commands.Post(ClearRates);
+        commands.Post(CheckRates);
     });
     ApplyName();
     ShowLengthAndQuads();

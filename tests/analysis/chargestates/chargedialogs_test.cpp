@@ -21,7 +21,7 @@ struct ChargeDialogs : TestExperiment {
         HeavyLine::SetCharges(80, 80);
         Options().chargeStatesOn = 0;
         CurrentNucleus().Assign(SettingFragment());
-        commands.On(RefreshSetup, [this] { ++refreshes; });
+        commands.On(TuneLine, [this] { ++tunings; });
         BindChargeStateCommands(host);
     }
     std::optional<HeavyLine> line;
@@ -29,7 +29,7 @@ struct ChargeDialogs : TestExperiment {
     Commands commands;
     Host host{nullptr, user, commands};
     RunMonitorThatNeverStops monitor;
-    int refreshes = 0;
+    int tunings = 0;
 };
 
 TEST_F(ChargeDialogs, CalculateLeavesAllAsItIsAndAcceptSetsTheBlocks)
@@ -55,7 +55,7 @@ TEST_F(ChargeDialogs, CalculateLeavesAllAsItIsAndAcceptSetsTheBlocks)
     EXPECT_EQ(user.heard, std::vector<std::string>{"Charge state option has been turned on!"
                                                    " | Option is changed!"});
     EXPECT_EQ(Options().NP, Options().NPcharge_states);
-    EXPECT_EQ(refreshes, 1);
+    EXPECT_EQ(tunings, 1);
 }
 
 TEST_F(ChargeDialogs, ResultsAskBeforeTheyTurnChargeStatesOn)

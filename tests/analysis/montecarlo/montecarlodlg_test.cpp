@@ -280,6 +280,8 @@ TEST_F(MonteCarloDialog, WritesARayFileAndStops)
 {
     using F = TCN_MC_file_Dlg;
     D& dialog = Open();
+    Press(dialog, D::RunPlot);
+    Press(dialog, D::AddToPrevious);    // a file has a run and a window of its own all the same
     NextDialog<F>([&](F& file) {
         Press(file, F::Centimetres);
         EXPECT_EQ(file.Text(F::Field), "X [cm]");

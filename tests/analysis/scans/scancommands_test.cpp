@@ -40,7 +40,8 @@ struct ScanCommands : TestExperiment {
         AblationRangeSettings() = {};
         BindScanCommands(host, [] { return "/far/away/run7.kpp"; });
         BindLineOpticsCommands(host, [] { return "/far/away/run7.kpp"; });
-        commands.On(ClearRates, ClearCalculatedNuclei);
+        commands.On(CheckRates, ClearCalculatedNuclei);
+        commands.On(TuneLine, [] { TuneForSettingFragment(), ClearCalculatedNuclei(); });
     }
 
     template <class Window>
@@ -223,8 +224,7 @@ TEST_F(ScanCommands, TheOptimumGoesIntoTheSetUpOnRequest)
     Run(29705, {Accept, Accept});
     Find<TGraph>().back()->Tools().Run(TGraph::PutOptimum);
     EXPECT_TRUE(CalculatedNuclei().nuclei.empty());
-    TuneForSettingFragment();
-    EXPECT_GT(FreshRate(), 20 * thin_pps);
+    EXPECT_GT(FreshRate(), 20 * thin_pps) << "with magnets for the new target";
 }
 
 TEST_F(ScanCommands, AcceptedChargeStatesStayAndGetAThirdStep)

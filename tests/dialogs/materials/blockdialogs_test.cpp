@@ -9,6 +9,7 @@
 #include "dialogs/materials/degrader/curveddlg.h"
 #include "dialogs/materials/degrader/curvedwedgedlg.h"
 #include "dialogs/materials/degrader/customshapedlg.h"
+#include "experiment/setuptext.h"
 #include "materialdialogs.h"
 #include "nucdata/proj.h"
 #include "plots/dialogs/channelcalibrationdlg.h"
@@ -26,10 +27,16 @@ struct BlockDialogs : MaterialDialogs {
     BlockDialogs()
     {
         BindMaterialDialogs(host);
-        for (int id : {ClearRates, RefreshSetup}) commands.On(id, [this] { ++cleared, ClearCalculatedNuclei(); });
+        for (int id : {CheckRates, RefreshSetup})
+            commands.On(id, [this] {
+                if (const std::string before = std::exchange(setup, DescribeSetup().rates); before == setup) return;
+                ++cleared;
+                ClearCalculatedNuclei();
+            });
     }
     void Edit(BLOCK& block, std::function<void(D&)> drive)
     {
+        setup = DescribeSetup().rates;
         NextDialog<D>(drive);
         EditBlock(host, block);
         QCoreApplication::processEvents();
@@ -92,6 +99,7 @@ struct BlockDialogs : MaterialDialogs {
             type(id, "17");
     }
 
+    std::string setup;    // that the rates belong to
     int cleared = 0;
 };
 
@@ -134,7 +142,7 @@ TEST_F(BlockDialogs, CancelAndAnIdleOkLeaveTheDocumentAsItWas)
 
         Edit(block, [](D& dialog) { Press(dialog, D::Ok); });
         EXPECT_EQ(SavedText(), before);
-        EXPECT_GT(cleared, 0);
+        EXPECT_EQ(cleared, 0);
     }
 }
 
@@ -171,7 +179,7 @@ TEST_F(BlockDialogs, WhatWasConfirmedElsewhereOutlastsCancel)
     EXPECT_EQ(layer.GetName(), "PIN");
     EXPECT_TRUE(layer.planes[0].slits.IsUsed());
     EXPECT_EQ(layer.calibrTime.GetSlope(), 4);
-    EXPECT_LT(FindLastTuned()->GetBrho(), brho - 0.01);
+    EXPECT_EQ(FindLastTuned()->GetBrho(), brho) << "tuned behind the layer that Cancel took back";
     EXPECT_GT(cleared, 0);
 
     // Where reactions are calculated there are no slits; a refused OK stores neither.

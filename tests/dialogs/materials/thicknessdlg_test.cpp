@@ -37,7 +37,6 @@ TEST_F(MaterialDialog, FourCellsShowOneThickness)
     Press(dialog, D::Ok);
     EXPECT_NEAR(layer.GetEntry3(), 400, 1e-9);
     EXPECT_TRUE(MaterialDialogAccepted());
-    EXPECT_TRUE(Experiment().isModified);
 }
 
 TEST_F(MaterialDialog, ComposesAMaterialAndCancelTakesItBack)

@@ -131,7 +131,7 @@ TEST_F(FissionDialogsTest, LoadedSettingsGoWithCancel)
     Press(dialog, A::LoadSettings);
     EXPECT_EQ(user.heard.size(), 1u);
     Press(dialog, A::LoadSettings);
-    EXPECT_TRUE(WasSent(ClearRates));
+    EXPECT_TRUE(WasSent(CheckRates));
     EXPECT_EQ(Options().Fis_f, 0.005);
     EXPECT_EQ(dialog.Text(A::CrossSection + 1) + " " + dialog.Text(A::Boundary), "123 55");
     EXPECT_FALSE(dialog.IsChecked(A::FissileVelocity));
@@ -166,7 +166,7 @@ TEST_F(FissionDialogsTest, PlotsLeaveTheExperimentAlone)
     EXPECT_EQ(WindowsOf<TGraph>(dialog).size(), 2u);
     Press(dialog, Dialog::Ok);
     EXPECT_EQ(SavedText(), before);
-    EXPECT_FALSE(WasSent(ClearRates));
+    EXPECT_FALSE(WasSent(CheckRates));
 }
 
 }    // namespace

@@ -9,6 +9,7 @@
 #include "dialogs/models/secondary/secreactdlg.h"
 #include "dialogs/models/suppressiondlg.h"
 #include "evaporation/fissioncompare.h"
+#include "experiment/setuptext.h"
 #include "reactions/epax.h"
 #include "reactions/fissionmeans.h"
 #include "reactions/secondaryreactions.h"
@@ -177,11 +178,13 @@ TEST_P(FissionAndSecondaryOptions, ReachTheirFigure)
     const Case& c = Cases[GetParam()];
     c.prepare();
     const double before = c.figure();
+    const std::string setup = DescribeSetup().rates;
     const std::unique_ptr<Dialog> dialog = c.open(host);
     Use(*dialog, c.control, c.text);
     Press(*dialog, Dialog::Ok);
     ASSERT_EQ(dialog->result(), QDialog::Accepted) << user.heard.back();
-    EXPECT_TRUE(WasSent(ClearRates));
+    EXPECT_TRUE(WasSent(CheckRates));
+    EXPECT_NE(DescribeSetup().rates, setup) << "the old rates would stay";
 
     const double after = c.figure();
     EXPECT_GT(std::abs(after - before), 1e-9 * std::abs(before)) << before << " stays";

@@ -76,7 +76,7 @@ TEST_F(MechanismDialogs, CancelPutsBackWhateverWasTypedOrClicked)
         ASSERT_NE(GetSettingsBytes(), before);
         Press(*dialog, Dialog::Cancel);
         EXPECT_TRUE(GetSettingsBytes() == before);
-        EXPECT_FALSE(WasSent(ClearRates) || ChangedOptions().Any());
+        EXPECT_FALSE(ChangedOptions().Any());
     }
 }
 
@@ -102,7 +102,7 @@ TEST_F(MechanismDialogs, OkWithoutTypingKeepsAllDigitsAndMarksTheDefault)
         EXPECT_EQ(dialog->result(), QDialog::Accepted);
         EXPECT_TRUE(GetSettingsBytes() == before);
         EXPECT_EQ(ChangedOptions().first, 1u << sections[i]);
-        EXPECT_EQ(WasSent(ClearRates), i == 0);
+        EXPECT_EQ(WasSent(CheckRates), i == 0);
     }
 }
 

@@ -12,6 +12,7 @@
 #include "dialogs/models/mechanism/mechanismdlg.h"
 #include "dialogs/models/suppressiondlg.h"
 #include "evaporation/abrasionablation.h"
+#include "experiment/setuptext.h"
 #include "nucdata/distrfour.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/chargestates.h"
@@ -53,11 +54,13 @@ struct ModelOptions : ModelSetup {
             common();
             c.prepare();
             const double before = c.figure();
+            const std::string setup = DescribeSetup().rates;
             D dialog(host, arguments...);
             Use(dialog, c.control, c.text);
             Press(dialog, Dialog::Ok);
             ASSERT_EQ(dialog.result(), QDialog::Accepted) << user.heard.back();
-            EXPECT_TRUE(WasSent(ClearRates) && WasSent(19057));
+            EXPECT_TRUE(WasSent(CheckRates) && WasSent(19057));
+            EXPECT_NE(DescribeSetup().rates, setup) << "the old rates would stay";
 
             const double after = c.figure();
             EXPECT_GT(std::abs(after - before), 1e-9 * std::abs(before)) << before << " stays";

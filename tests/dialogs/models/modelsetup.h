@@ -15,7 +15,7 @@ struct ModelSetup : TestExperiment {
     ModelSetup()
     {
         Reset();
-        for (int id : {26202, 26203, 26208, 19057, 18877, 28877}) commands.On(id, [=, this] { sent.push_back(id); });
+        for (int id : {26202, 26203, 26208, 19057, 18877, int(CheckModels)}) commands.On(id, [=, this] { sent.push_back(id); });
     }
     ~ModelSetup() override
     {

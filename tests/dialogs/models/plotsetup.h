@@ -10,7 +10,7 @@
 
 // For dialogs that open plots and lists, and whose settings end in rates.
 struct PlotSetup : ModelSetup {
-    PlotSetup() { commands.On(ClearRates, [this] { sent.push_back(ClearRates), ClearCalculatedNuclei(); }); }
+    PlotSetup() { commands.On(CheckRates, [this] { sent.push_back(CheckRates), ClearCalculatedNuclei(); }); }
 
     static void Open(const std::string& example)
     {

@@ -222,7 +222,7 @@ TEST_F(SecondaryDialogs, TheRectangleIsStoredInOrderAndOnlyOnOk)
     const FragmentRect& r = stored.daughters;
     EXPECT_EQ(std::tuple(r.z0, r.z1, r.n0, r.n1), std::tuple(20, 50, 80, 90));
     EXPECT_EQ(std::tuple(stored.NP2, stored.tertiary, stored.method, stored.threshold), std::tuple(8, 0, 1, 0.01));
-    EXPECT_FALSE(WasSent(ClearRates)) << "no material makes fragments";
+    EXPECT_FALSE(WasSent(CheckRates)) << "no material makes fragments";
 }
 
 TEST_F(SecondaryDialogs, WithoutResultsTheStatisticsAreEmpty)

@@ -63,7 +63,7 @@ TEST_F(UserCrossSectionDialogs, ModelResultsSurviveAFileAndGiveTheSameRate)
     EXPECT_EQ(list.GetFileName(), "model.cs");
     EXPECT_EQ(list.GetComment(), "!" + comment + "\r\n");
     Press(dialog, Dialog::Ok);
-    EXPECT_TRUE(WasSent(ClearRates) && WasSent(28877));
+    EXPECT_TRUE(WasSent(CheckModels));
     EXPECT_EQ(user.heard, std::vector<std::string>());
 
     Options().crossSectionMethod = EPAX_215;
@@ -176,7 +176,7 @@ TEST_F(UserCrossSectionDialogs, NothingIsLeftOutWithoutAWord)
     EXPECT_EQ(user.heard.back(), "The list is full with 9999 cross sections:\n1 did not fit. | KOVA++ attention");
 }
 
-TEST_F(UserCrossSectionDialogs, CancelPutsBackTheSwitchesButNotTheEntries)
+TEST_F(UserCrossSectionDialogs, CancelPutsBackSwitchesAndEntries)
 {
     F dialog(host);
     LoadFile(dialog, SourceFolder() + "data/package/CrossSections/se82_be_measured.cs");
@@ -188,8 +188,8 @@ TEST_F(UserCrossSectionDialogs, CancelPutsBackTheSwitchesButNotTheEntries)
     Press(dialog, Dialog::Cancel);
     EXPECT_EQ(std::tuple(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2),
               std::tuple(0, 1, 1, 0));
-    EXPECT_EQ(list.GetCrossSection(Celement(11, 16), 0), 0.00499);
-    EXPECT_TRUE(WasSent(ClearRates));
+    EXPECT_EQ(list.CountEntries(), 0);
+    EXPECT_TRUE(WasSent(CheckModels));
 }
 
 TEST_F(UserCrossSectionDialogs, ATypedCrossSectionReachesTheRate)
@@ -212,7 +212,7 @@ TEST_F(UserCrossSectionDialogs, ATypedCrossSectionReachesTheRate)
 
     Type(dialog, T::CrossSection, "0.5");
     Press(dialog, T::InputIntegral);
-    EXPECT_TRUE(WasSent(ClearRates));
+    EXPECT_TRUE(WasSent(CheckRates));
     EXPECT_NEAR(Rate() / before, 0.5 / model_mb, 1e-6 * 0.5 / model_mb);
 
     Pick(dialog, T::Reaction, Mechanism::TwoBody);

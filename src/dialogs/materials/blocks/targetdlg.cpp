@@ -40,7 +40,7 @@ QWidget* TTargetDlg::SlitsButton()
     On(Slits, [this] {
         if (!TAccDlg(Here(), *block).exec()) return;
         snapshot->KeepSlits();
-        if (AnyTunedDownstream(block)) commands.Post(ClearRates);
+        if (AnyTunedDownstream(block)) commands.Post(CheckRates);
     });
     return button;
 }

@@ -167,5 +167,5 @@ void TWedgeDlg::accept()
             Answer::Yes)
         return;
     TThicknessBlockDlg::accept();
-    if (result() == Accepted) commands.Run(ClearRates);
+    if (result() == Accepted) commands.Run(CheckRates);
 }

@@ -6,7 +6,7 @@
 class QTimer;
 
 // The best combination of charge states beside the one that is set, after the optimum target was found. Left alone, it
-// accepts the best one after some seconds and asks for another calculation. Accepting runs RefreshSetup.
+// accepts the best one after some seconds and asks for another calculation. Accepting tunes the line.
 //
 //     TOptChargeShowResultsDlg dialog(host, current, best, rate_pps, thickness_mgcm2, batch);
 //     dialog.exec();

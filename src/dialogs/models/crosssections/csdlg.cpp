@@ -179,7 +179,7 @@ void TCSDlg::ListChanged()
     shownEntry.clear();
     UpdateCounters();
     commands.Run(RecentreChart);
-    commands.Run(ClearRates);
+    commands.Run(CheckRates);
 }
 
 void TCSDlg::CmInputIntCS()
@@ -207,10 +207,9 @@ void TCSDlg::CmDiffCS()
     const ReactionCinematiqueDistribution kinematics(beam.energy_MeVu, beam, target, nucleus, Celement(Z, N, -1, false),
                                                      0, 0, working.fragmentExcitation_MeV,
                                                      working.residueExcitation_MeV, false);
-    if (T_DifCSFileDlg(Here(), kinematics, &working).exec()) {
-        if (!working.HasFileName()) list.RemoveEntry(nucleus, reaction);
-        else if (list.SetDifEntry(nucleus, reaction, &working) < 0) TellListIsFull(user, 1);
-    }
+    if (!T_DifCSFileDlg(Here(), kinematics, &working).exec()) return;
+    if (!working.HasFileName()) list.RemoveEntry(nucleus, reaction);
+    else if (list.SetDifEntry(nucleus, reaction, &working) < 0) TellListIsFull(user, 1);
     ListChanged();
 }
 

@@ -67,12 +67,9 @@ TCSfileDlg::TCSfileDlg(Host host)
     On(Table, &TCSfileDlg::CmCSDialog);
     OnHelp(18018);
 
-    RestoreOnCancel(list.AppendOverwrite, list.AttachedInside, list.ShowCSinPlot, list.Chi2);
+    RestoreOnCancel(list);
     Store([this] { if (IsChecked(MakeDefault)) MarkChanged(18); });
-    connect(this, &QDialog::finished, this, [this] {
-        constexpr int ClearModelCalculations = 28877;
-        if (changed) commands.Run(ClearRates), commands.Run(ClearModelCalculations);
-    });
+    connect(this, &QDialog::finished, this, [this] { commands.Run(changed ? CheckModels : CheckRates); });
 }
 
 void TCSfileDlg::UpdateControls()

@@ -280,4 +280,5 @@ void TAbrasionFissionDlg::reject()
     regions = regionsBefore;
     ModelDialog::reject();
     commands.Run(RefreshMechanism);
+    commands.Run(CheckRates);
 }

@@ -11,7 +11,6 @@
 #include "windows/lists/listshowwindow.h"
 #include "windows/webpages.h"
 
-static constexpr int ClearModelCalculations = 28877;
 
 TMechanismFusionDlg::TMechanismFusionDlg(Host host, FusionMode mode)
     : ModelDialog(14, host, GetFusionModeName(mode)), mode(mode), reaction(TargetMaterial().GetMainIngredient()),
@@ -24,7 +23,7 @@ TMechanismFusionDlg::TMechanismFusionDlg(Host host, FusionMode mode)
                  mode == FusionMode::Residue ? "5_15/kova_5_15.pdf" : "paper/2006_june_reactions_kova.pdf#page=2");
     OnManualPage(TransmissionHelp, "6_2/kova++_6_2.pdf#page=22");
     OnManualPage(PartialWaveHelp, "9_10/9_10_Fusion.pdf");
-    connect(this, &QDialog::accepted, this, [this] { if (IsChanged()) commands.Run(ClearModelCalculations); });
+    connect(this, &QDialog::accepted, this, [this] { if (IsChanged()) commands.Run(CheckModels); });
     if (vanishingL.barfit < 1) Check(FisRot);    // it stands in, whatever the option says
     Recalculate();
 }
@@ -144,7 +143,7 @@ void TMechanismFusionDlg::Recalculate()
 void TMechanismFusionDlg::FollowChild(bool accepted)
 {
     channels.reset();
-    if (accepted) commands.Run(ClearModelCalculations);
+    if (accepted) commands.Run(CheckModels);
     Recalculate();
 }
 

@@ -346,6 +346,7 @@ void TMechanismDlg::Finish(int result)
         // The set is the old one again, but the regions may be others.
         EnableAbrasionFission(IsAbrasionFissionEnabled());
         commands.Run(RefreshSummary);
+        commands.Run(CheckRates);
         return;
     }
     const int mechanism = Options().mechanism;

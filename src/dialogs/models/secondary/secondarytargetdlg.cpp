@@ -40,7 +40,7 @@ TSecondaryTargetDlg::TSecondaryTargetDlg(Host host) : Dialog(host, "Options of F
     On(Help, [this] { user.OpenPage(ManualPage("8_0/secondary_targets.pdf")); });
     Store([this] { StoreAll(); });
     connect(this, &QDialog::accepted, this, [this] {
-        if (HasSecondaryTarget()) commands.Run(RefreshMechanism), commands.Run(ClearRates);
+        if (HasSecondaryTarget()) commands.Run(RefreshMechanism), commands.Run(CheckRates);
     });
 }
 

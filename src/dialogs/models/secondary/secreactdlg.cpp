@@ -184,7 +184,7 @@ bool TSecReactDlg::Apply()
     Check(MakeDefault, false);
 
     ShowSettings();
-    commands.Run(ClearRates);
+    commands.Run(CheckRates);
     commands.Run(refresh ? int(RefreshMechanism) : RefreshSummary);
     return true;
 }
@@ -198,7 +198,7 @@ void TSecReactDlg::reject()
 {
     FollowExperiment();
     // Rates may have been calculated with the model that was tried.
-    if (std::exchange(Options().secondaryCrossSection, appliedModel) != appliedModel) commands.Run(ClearRates);
+    if (std::exchange(Options().secondaryCrossSection, appliedModel) != appliedModel) commands.Run(CheckRates);
     Dialog::reject();
 }
 

@@ -35,8 +35,11 @@ QWidget* TBrhoDlg::BendBox()
     if (dipole.GetKind() == BlockKind::CompDip) {
         for (const int id : {Radius, Angle}) Edit(id, Anything), SetReadOnly(id);
     } else {
-        const Live radius([this] { return dipole.radius_m; },
-                          [this](double value_m) { ChangeRadius([&] { dipole.radius_m = value_m; }); });
+        // The selected one of rigidity and field stays.
+        const Live radius([this] { return dipole.radius_m; }, [this](double value_m) {
+            const double before_m = std::exchange(dipole.radius_m, value_m);
+            if (selectedRow != Brho) dipole.SetBrho(dipole.GetBrho() * value_m / before_m);
+        });
         LiveCell(Radius, Positive, "%.5f", SizeOfElement(radius),
                  [](double value_m) { return value_m >= SmallestRadius_m; });
         LiveCell(Angle, Signed, "%.5f", SizeOfElement(dipole.angle_deg));
@@ -47,13 +50,6 @@ QWidget* TBrhoDlg::BendBox()
         rows << Row{
             ActionButton(MatrixCalculations, "Matrix calculations", "matrix", [this] { CmMatrixCalculations(); })};
     return Group("Bend", rows);
-}
-
-void TBrhoDlg::ChangeRadius(const std::function<void()>& change)
-{
-    const double before_m = dipole.radius_m;
-    change();
-    dipole.SetBrho(dipole.GetBrho() * (selectedRow == Brho || !(before_m > 0) ? 1 : dipole.radius_m / before_m));
 }
 
 void TBrhoDlg::UpdateControls()

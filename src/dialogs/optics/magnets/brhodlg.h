@@ -15,7 +15,6 @@ protected:
     QWidget* FieldBox();
     QWidget* BendBox();    // of a compensating dipole it only shows radius and angle
 
-    void ChangeRadius(const std::function<void()>& change);    // the selected one of rigidity and field stays
     void UpdateControls() override;
     void ReadCalibrationFile() override;
     virtual bool CmMatrixCalculations();    // true: the block has a new matrix

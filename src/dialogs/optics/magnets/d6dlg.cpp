@@ -62,9 +62,10 @@ QWidget* TD6Dlg::CompensationBox()
          {Label(ScanResult)}});
 }
 
+// The rigidity stays, whichever row is selected: a magnet that bends by another angle still has to bend the same ions.
 void TD6Dlg::FollowGeometry()
 {
-    ChangeRadius([this] { magnet.UpdateGeometry(); });
+    magnet.UpdateGeometry();
     scan.reset();
     matrixStale = true;
 }

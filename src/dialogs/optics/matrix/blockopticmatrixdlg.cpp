@@ -66,7 +66,7 @@ TBlockOpticMatrixDlg::TBlockOpticMatrixDlg(Host host, BLOCK_Optic& block, const 
         GetLocalMap().PutInto(this->block);
         this->block.SetCosyFileName(link);
         RecalculateOptics();
-        commands.Post(ClearRates);
+        commands.Post(CheckRates);
     });
     FollowLocal();
     ShowAll();

@@ -46,6 +46,17 @@ TEST_F(BlockDialogs, NeighboursFillAllRowsOfADipoleWhicheverIsSelected)
     EXPECT_THAT(user.heard.back(), StartsWith("Bad format!\nd.cal, line 4"));
 }
 
+TEST_F(BlockDialogs, CancelAlsoTakesBackWhatWasTunedAround)
+{
+    const std::string before = SavedText();
+    Edit(*FindBlockByLabel("D2"), [&](Dialog& d) {
+        Do(d, {{TDOB::Selector}, {TDOB::Value, "3.5"}, {TDOB::OtherBlocks}});
+        for (const char* label : {"D1", "D4"}) EXPECT_LT(static_cast<BLOCK_D*>(FindBlockByLabel(label))->GetBrho(), 3.7);
+        Press(d, Dialog::Cancel);
+    });
+    EXPECT_EQ(SavedText(), before);
+}
+
 TEST_F(BlockDialogs, GasOfASeparator)
 {
     using G = TGNSDlg;
@@ -94,6 +105,16 @@ TEST_F(BlockDialogs, ACompensatingDipoleFindsTheInclinationWithoutDispersionAndT
     EXPECT_EQ(magnet.minAngle_deg, 0.3);
     EXPECT_EQ(magnet.GetBrho(), 2.5);
     EXPECT_EQ(behind.GetBrho(), 1.234);
+}
+
+TEST_F(BlockDialogs, ACompensatingDipoleBendsTheSameIonsByAnotherAngle)
+{
+    auto& magnet = Append<BLOCK_D6>(BlockKind::CompDip);
+    magnet.SetBrho(3.88);
+    TD6Dlg dialog(host, magnet);
+    Type(dialog, TD6Dlg::Inclination, "12");
+    EXPECT_EQ(magnet.GetBrho(), 3.88);
+    EXPECT_NEAR(dialog.Number(TDOB::Value + 1), 3.88 / magnet.radius_m, 1e-5);
 }
 
 TEST_F(BlockDialogs, AWienFilterKeepsItsVelocityAndItsDispersion)

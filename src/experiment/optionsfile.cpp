@@ -131,7 +131,7 @@ bool ReadOptionsFile(const std::string& name, User* user)
     std::string problems;
     if (!ReadInto(stored, name, problems)) return false;
     ApplyStoredOptions(stored);
-    KnownOptionsFile() = {path, stored};
+    KnownOptionsFile() = {AbsolutePath(name, Paths().optionsDir), stored};
     FollowDistributionPoints();
     EnsureMainMechanismEnabled();
     if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);

@@ -46,6 +46,7 @@ static double FindOptimum(distribution& shape, bool kinematic)
 static double CalcOptimumOf(Ccalc& record)
 {
     record.SetResultsToOne();
+    record.SetQ(record.GetCharge(0));    // whichever section was looked at last
     const Temporarily<int> itsReaction(Options().mechanism, record.GetMechanism());
     if (record.GetMechanism() == Mechanism::FusionResidue && !IsResidueOfFusion(record)) return -780;
     if (!(CalcFragmentEnergyRange(record, true).mean > 0)) return 0;

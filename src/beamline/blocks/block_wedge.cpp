@@ -69,7 +69,7 @@ void BLOCK_Wedge::SetThicknessParams(double value, int unit)
 BLOCK_Wedge_Dlg::BLOCK_Wedge_Dlg(BLOCK_Wedge& wedge)
     : wedge(wedge), tunedBefore(FindTunedUpstream(&wedge)), tunedBehind(FindTunedDownstream(&wedge))
 {
-    Creglage& fragment = SettingFragment();
+    Creglage fragment = SettingFragment();
     fragment.SetQ(fragment.GetCharge(tunedBefore ? std::max(tunedBefore->GetChargeSection(), 0) : 0));
     if (const BLOCK* before = wedge.GetPrevEnabled()) energyBefore_MeVu = before->CalcEnergyAfter(fragment);
     energyBehind_MeVu = wedge.CalcEnergyAfter(fragment);

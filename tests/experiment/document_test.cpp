@@ -514,7 +514,9 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
         c.change();
         const SetupText after = DescribeSetup();
         EXPECT_EQ(after.rates != before.rates, c.expected == Rates);
-        if (c.expected != Rates) EXPECT_EQ(after.notes != before.notes, c.expected == Notes);
+        if (c.expected != Rates) {
+            EXPECT_EQ(after.notes != before.notes, c.expected == Notes);
+        }
     }
 }
 

@@ -200,7 +200,8 @@ TEST_P(WholeProgram, WorksAndLeavesTheSetupAlone)
                 if (!walk.thorough && plotted && walk.windows == 1 && walk.heard.empty()) break;
             }
             // Many plots are for the fragments of a projectile only, and say so elsewhere.
-            if (walk.thorough && allowed && !worked && !HasNoSlits(step.name)) {
+            const bool knowsAll = step.command == CalculateAreaAgain;    // nothing has changed since
+            if (walk.thorough && allowed && !worked && !HasNoSlits(step.name) && !knowsAll) {
                 EXPECT_FALSE(heard.empty()) << "does nothing";
                 for (const std::string& message : heard) EXPECT_TRUE(MayBeAllItSays(message)) << "only says: " << message;
             }

@@ -298,7 +298,7 @@ void ProgramWalk::ChangeCells(QPointer<QWidget> dialog)
 {
     const auto& owner = static_cast<const Dialog&>(*dialog);
     const auto* cancel = owner.Has(Dialog::Cancel) ? qobject_cast<QAbstractButton*>(owner.Control(Dialog::Cancel)) : nullptr;
-    if (manner == Manner::Cancel && (!cancel || cancel->text().remove('&') != "Cancel")) return;    // what is typed there holds at once
+    if (Cancels() && (!cancel || cancel->text().remove('&') != "Cancel")) return;    // what is typed there holds at once
     QList<QPointer<QWidget>> controls;
     for (QWidget* control : dialog->findChildren<QWidget*>())
         if (control->window() == dialog) controls << control;

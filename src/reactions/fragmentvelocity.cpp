@@ -66,7 +66,7 @@ double ShiftByPickup(double ratio, const Celement& projectile, const Celement& f
     return u / std::sqrt(1 + u * u) / beta;
 }
 
-// The rest of projectile and first target nucleus; false when there is none.
+// The rest of projectile and target nucleus; false when there is none.
 bool GetResidue(const Celement& projectile, const Celement& target, const Celement& fragment, Celement& residue)
 {
     const int z = projectile.GetZ() + target.GetZ() - fragment.GetZ();
@@ -114,12 +114,11 @@ double FragmentVelocityRatio(const Celement& projectile, const Celement& fragmen
     if (isBeam || HasOwnKinematics(mechanism)) return 1;
     if (IsFusion(mechanism)) method = CompoundVelocity;
 
-    const int ingredient = IsFusion(mechanism) ? material.GetMainIngredient() : 0;
+    const CIngradient& target = material.GetCurrentIngredient();
     const double mp = projectile.GetNuclearMass();
-    const double slowest = mp / (mp + material.GetIngredientMass(ingredient));
+    const double slowest = mp / (mp + target.GetElementMass());
     if (method == CompoundVelocity || !(energy > 0)) return method == CompoundVelocity ? slowest : 1;
 
-    const Celement target = material.GetIngredient(0);
     double ratio = Options().V0;
     if (method == TwoBodyVelocity) {
         if (Celement residue; GetResidue(projectile, target, fragment, residue))
@@ -136,7 +135,7 @@ double FragmentVelocityRatio(const Celement& projectile, const Celement& fragmen
 double CorrectVelocityRatio(double ratio, const Celement& fragment, double energy)
 {
     return LimitByTwoBody(ShiftByPickup(ratio, Projectile(), fragment, energy), Projectile(), fragment, energy,
-                          TargetMaterial().GetIngredient(0));
+                          TargetMaterial().GetCurrentIngredient());
 }
 
 double FragmentVelocityRatioInTarget(const Celement& projectile, const Celement& fragment, double energy, bool isBeam)

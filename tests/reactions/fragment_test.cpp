@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "beamontarget.h"
@@ -125,6 +126,26 @@ TEST_F(Fragment, VelocityLimits)
     EXPECT_EQ(FragmentVelocityRatioInTarget(beam, Celement(10, 12), 140), 1);
     Options().mechanism = Mechanism::FusionResidue;
     EXPECT_NEAR(FragmentVelocityRatioInTarget(beam, Celement(22, 28), 140), slowest, 1e-12);
+}
+
+// In water the beam meets oxygen, whichever element is named first. No product is slower than the two together.
+TEST_F(Fragment, VelocityLimitsInACompoundAreThoseOfItsMainElement)
+{
+    SetBeam(20, 28, 30);
+    const Celement fragment(16, 20);
+    SetTarget(8, 16);
+    std::array<double, 6> onOxygen{};
+    for (int method = 0; method < 6; ++method)
+        onOxygen[method] = FragmentVelocityRatio(Projectile(), fragment, 30, method, true, target);
+    SetTarget(1, 1);
+    target.SetIngredientUsed(1, true);
+    target.SetIngredientZ(1, 8);
+    target.SetIngredientMass(1, 16);
+    target.SetMainIngredient(-1);
+    ASSERT_EQ(target.GetMainZ(), 8);
+    for (int method = 0; method < 6; ++method)
+        EXPECT_NEAR(FragmentVelocityRatio(Projectile(), fragment, 30, method, true, target), onOxygen[method], 1e-4)
+            << method;
 }
 
 TEST_F(Fragment, WidthsThatAreNone)

@@ -54,7 +54,7 @@ void DescribeAnalysis(Plot& plot, const PlotTypeChoice& choice, const PlotTypeRa
     const int mode = std::clamp(options.convolutionMode, 0, 2);
     const std::string model = Format("Convolution Model: #%d [%s];  ", mode, ModeNames[mode]);
     plot.title = model + Format("Parameter: \"%s\"", quantity);
-    plot.lines[0] = Projectile().GetTitle() + " + " + TargetMaterial().GetIngredient(0).GetName(10) + " -> " +
+    plot.lines[0] = Projectile().GetTitle() + " + " + TargetMaterial().GetCurrentIngredient().GetName(10) + " -> " +
                     GetChainsText(choice, range);
     plot.lines[1] = model + Format("   Flag of Exceeding : %s;     A~ beam ~/2 symmetry : %s",
                                    options.VelocityExceed ? "YES" : "NO", options.symmetryHalfBeam ? "YES" : "NO");

@@ -74,9 +74,9 @@ ModelComparison::ModelComparison()
 TwoBodyComparison::TwoBodyComparison() : angle_deg(MradToDeg(BeamAxisOffset()[1]))
 {
     const Cproj& beam = Projectile();
-    const Celement target = TargetMaterial().GetIngredient(0);
+    const CIngradient& target = TargetMaterial().GetCurrentIngredient();
     ratio = TwoBodyVelocityRatio(beam.energy_MeVu, beam, target, SettingFragment(), angle_deg);
-    centreOfMassRatio = beam.GetNuclearMass() / (beam.GetNuclearMass() + TargetMaterial().GetIngredientMass(0));
+    centreOfMassRatio = beam.GetNuclearMass() / (beam.GetNuclearMass() + target.GetElementMass());
 }
 
 GaussianModel::GaussianModel()

@@ -58,7 +58,8 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
     const bool fastFission = vanishing && waves.LBfis0 < lCritical && waves.LBfis0 < lDirect;
 
     // Rolling on each other takes two sevenths of the angular momentum from the way of the nuclei, so the potential holds
-    // more waves than without friction: Bass, Nucl. Phys. A231 (1974) 45.
+    // more waves than without friction: Bass, Nucl. Phys. A231 (1974) 45. A single nucleon does not roll: it is taken in.
+    const bool oneNucleon = std::min(reaction.projectile.GetA(), reaction.target.GetA()) == 1;
     const double lHeld = 7. / 5 * lCritical;
     double passing = 0;
 
@@ -77,7 +78,8 @@ PartialWaves ComputePartialWaves(const ReactionNew& reaction)
         part[FastFission] = fastFission ? beyond * below(lCritical) : 0;
         part[Capture] = held + part[FastFission];
 
-        const double touching = tunnelling ? entering : entering * below(lDirect), kept = touching * below(lHeld);
+        const double touching = tunnelling ? entering : entering * below(lDirect);
+        const double kept = oneNucleon ? touching : touching * below(lHeld);
         const double stable = vanishing ? kept * below(waves.LBfis0) : kept;
         passing += touching;
         waves.parting += touching - kept;

@@ -60,6 +60,15 @@ TEST_F(FusionWaves, EveryWaveIsSharedOutWhole)
             }
 }
 
+// Two nuclei may roll on each other and part again.
+TEST_F(FusionWaves, ANucleonThatEntersANucleusStays)
+{
+    for (const double energy : {1.2, 2., 3.}) {
+        EXPECT_NEAR(ComputePartialWaves(Collide(1, 1, 41, 93, energy)).compound, 1, 1e-3) << energy;
+        EXPECT_NEAR(ComputePartialWaves(Collide(41, 93, 1, 1, energy)).compound, 1, 1e-3) << energy;
+    }
+}
+
 TEST_F(FusionWaves, SharpCutOffGivesTheGeometricalCrossSection)
 {
     Options().BarrierShape = 0;

@@ -115,20 +115,19 @@ void Walk::KeepGroupsWithin(int coordinate, DoubleRange opening)
 
 namespace {
 
-// Of the ions up to an abscissa: their number and the sum of their abscissae.
+// The ions up to an abscissa.
 class PartialSums {
 public:
-    using Sums = std::array<double, 2>;
-    PartialSums(const distribution& source, std::vector<Sums>& memory) : source(source), upTo(memory)
+    PartialSums(const distribution& source, std::vector<double>& memory) : source(source), upTo(memory)
     {
         upTo.resize(source.GetLastIndex() + 1);
-        upTo[0] = {};
+        upTo[0] = 0;
         for (int i = 0; i < source.GetLastIndex(); ++i) upTo[i + 1] = Add(i, 1);
     }
-    Sums At(double x) const
+    double At(double x) const
     {
         const double place = (x - source.GetXmin()) / source.GetBinWidth();
-        if (!(place > 0)) return {};
+        if (!(place > 0)) return 0;
         if (place >= source.GetLastIndex()) return upTo.back();
         const int i = static_cast<int>(place);
         return Add(i, place - i);
@@ -136,37 +135,28 @@ public:
 
 private:
     const distribution& source;
-    std::vector<Sums>& upTo;
+    std::vector<double>& upTo;
 
-    Sums Add(int i, double part) const    // of the step behind point i
+    double Add(int i, double part) const    // of the step behind point i
     {
-        const double width = source.GetBinWidth(), low = source.GetValueAt(i);
-        const double rise = source.GetValueAt(i + 1) - low;
-        const double ions = (low + rise * part / 2) * part * width;
-        const double moment = (low / 2 + rise * part / 3) * part * part * width * width;    // about point i
-        return {upTo[i][0] + ions, upTo[i][1] + source.GetBinX(i) * ions + moment};
+        const double low = source.GetValueAt(i), rise = source.GetValueAt(i + 1) - low;
+        return upTo[i] + (low + rise * part / 2) * part * source.GetBinWidth();
     }
 };
 
 }    // namespace
 
-// Each group keeps its share within the opening; "offsets" get where these ions stand from its centre. False when none are
-// left.
+// Each group keeps its share within the opening. False when none are left.
 bool Walk::CutGroups(int coordinate, DoubleRange opening, distribution& ofGroup)
 {
     distrFour& set = Set();
-    const int place = CentreOfGroup[coordinate], n = set[e4I].GetLastIndex();
+    const int place = CentreOfGroup[coordinate];
     if (!MoveSetWithin(place, opening.low - ofGroup.GetHighEdge(), opening.high - ofGroup.GetLowEdge())) return false;
     const PartialSums sums(ofGroup, partialSums);
-    const double all = sums.At(ofGroup.GetHighEdge())[0];
-    offsets.assign(n + 1, 0);
-    for (int j = 0; j <= n; ++j) {
+    const double all = sums.At(ofGroup.GetHighEdge());
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
         const double centre = set[place].GetValueAt(j);
-        const auto [ionsBelow, placesBelow] = sums.At(opening.low - centre);
-        const auto [ions, places] = sums.At(opening.high - centre);
-        const double passing = ions - ionsBelow;
-        set[e4I].ScaleBin(j, std::clamp(passing / all, 0.0, 1.0));
-        if (passing > 1e-9 * all) offsets[j] = (places - placesBelow) / passing;
+        set[e4I].ScaleBin(j, std::clamp((sums.At(opening.high - centre) - sums.At(opening.low - centre)) / all, 0.0, 1.0));
     }
     return set.HasIntensity();
 }

@@ -270,8 +270,7 @@ private:
         IonRange table;
     } rangesLeft;
     std::array<std::vector<double>, 7> moved;    // groups that are laid out anew
-    std::vector<double> intensity, offsets;
-    std::vector<std::array<double, 2>> partialSums;
+    std::vector<double> intensity, partialSums;
     Ccalc backup;
 };
 

@@ -45,7 +45,8 @@ std::array<double, MaxTrackedElectrons + 1> GetEquilibriumFractions(const Charge
 
 // Charge states at relativistic energies. F[n] is the fraction with n electrons, n = 0 to 27, for ions of charge Z.
 // flag 777 and mode 1: after the thickness t (mg/cm2), F holds the fractions before the layer; mode 2: of ions that start
-// with them at all depths of it; all other flags and modes: in equilibrium. out gets the mean charge, the most probable one, the thickness (mg/cm2) at which equilibrium
-// is reached, and the width of the distribution. Returns 1, or -1 when there is no such ion or target.
+// with them at all depths of it; all other flags and modes: in equilibrium. out gets the mean charge, the most probable one,
+// the thickness (mg/cm2) at which equilibrium is reached, and the width of the distribution. Returns 1, or -1 when there is
+// no such ion or target.
 int GlobalExtern(double* F, double* out, int, double A, double Z, double Mt, double Zt, double t, double E, int flag,
                  int mode);

@@ -61,8 +61,8 @@ private:
 
 void DecaysByEnergy::KeepFor(const ReactionNew& reaction)
 {
-    if (models.HasSameModels() && fusion == static_cast<const FusionOptions&>(Options()) && projectile.IsSameNucleus(reaction.projectile) &&
-        target.IsSameNucleus(reaction.target))
+    if (models.HasSameModels() && fusion == static_cast<const FusionOptions&>(Options()) &&
+        projectile.IsSameNucleus(reaction.projectile) && target.IsSameNucleus(reaction.target))
         return;
     decays.clear();
     models.Store();

@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
 #include "beamline/optics/lineoptics.h"
+#include "beamline/plotblocks.h"
 #include "experiment/experimentguard.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
@@ -18,7 +19,6 @@
 #include "transport/registry.h"
 #include "transport/settingfilter.h"
 #include "transport/temporarily.h"
-#include "beamline/plotblocks.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
 #include "studies/identification/detectortable.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/plotblocks.h"
 #include "nucdata/proj.h"
 #include "platform/options.h"
 #include "platform/text.h"
-#include "beamline/plotblocks.h"
 
 using enum IdentQuantity;
 

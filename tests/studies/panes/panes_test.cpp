@@ -1,5 +1,6 @@
 #include "beamline/blocks/block_compound.h"
 #include "beamline/calcblock.h"
+#include "beamline/plotblocks.h"
 #include "exampleplots.h"
 #include "examplesetup.h"
 #include "plotdata/measure/curvestatistics.h"
@@ -7,7 +8,6 @@
 #include "studies/panes/identificationpeaks.h"
 #include "testexperiment.h"
 #include "transport/registry.h"
-#include "beamline/plotblocks.h"
 
 using Panes = TestExperiment;
 

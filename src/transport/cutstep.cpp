@@ -327,7 +327,7 @@ void Walk::WidenMomenta(double varianceBefore)
 {
     distrFour& set = Set();
     const double now = spread.GetCovariance()[Spread::P][Spread::P];
-    if (std::abs(now - varianceBefore) < 1e-6 * now) return;
+    if (std::abs(now - varianceBefore) <= 1e-6 * now) return;    // also where both are 0
     for (int width : {e4Pd, e4Pu})
         for (int j = 0; j <= set[width].GetLastIndex(); ++j) {
             const double old = std::abs(set[width].GetValueAt(j));

@@ -25,7 +25,7 @@ public:
     bool CheckChargeCount() const;                 // true when the number of sections is still the same
 
     bool IsSame(const Creglage& other) const;      // nucleus and all charges
-    bool HasStripperCharges() const;               // has them
+    bool HasStripperCharges() const;               // each section has that one
     bool ChargesFollowStrippers() const;           // the same, or the plots show one charge state only
 
     // Further formats: 2 first and last charge "48Ca20+..18+", 3 all of them, 4 all after a blank; 12 to 14 for plots.

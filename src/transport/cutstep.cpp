@@ -191,6 +191,7 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
 
     intensity.assign(n + 1, 0);
     for (auto& sum : moved) sum.assign(n + 1, 0);
+    double ions = 0, squares = 0;    // of the centres around their mean at each place
     for (int i = 0; i <= n * between; ++i) {
         const int j = std::min(i / between, n - 1);
         const double t = static_cast<double>(i) / between - j;
@@ -206,19 +207,19 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
             const int l = static_cast<int>(place);
             const double here = weight * (density[l] + (density[l + 1] - density[l]) * (place - l));
             intensity[k] += here;
+            squares += here * centre * centre;
             for (int c = 0; c < Count; ++c) moved[c][k] += here * carried[c];
         }
     }
-    double ions = 0, X = 0, XX = 0, offsets = 0, withX = 0;
     int first = n + 1, last = 0;    // places where ions are
     for (int k = 0; k <= n; ++k) {
         if (!(intensity[k] > 0)) continue;
         first = std::min(first, k), last = k;
         for (auto& sum : moved) sum[k] /= intensity[k];
+        ions += intensity[k];
+        squares -= intensity[k] * Sqr(moved[coordinate][k]);
         const double offset = low + k * distance - moved[coordinate][k] - shift;
         for (int c = 0; c < Spread::CoordinateCount; ++c) moved[c][k] += slopes[c] * offset;
-        ions += intensity[k], X += k * intensity[k], XX += k * k * intensity[k];
-        offsets += offset * intensity[k], withX += k * offset * intensity[k];
     }
     if (!(ions > 0)) {
         set[e4I].Clear();
@@ -231,8 +232,7 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
 
     // What spreads the ions of one place: an ion that stands apart from its old group belongs to another one now. Where few
     // momenta reach a place, they leave less room for that.
-    const double perPoint = (withX - offsets * X / ions) / std::max(XX - X * X / ions, 1e-30);
-    const double part = std::sqrt(std::clamp(1 - perPoint / distance, 0.0, 1.0));
+    const double part = std::sqrt(std::clamp(squares / ions, 0.0, width * width)) / width;
     Spread::Ray perPlace;
     for (int c = 0; c < Spread::CoordinateCount; ++c)
         perPlace[c] = (1 - part) * slopes[c] + part * groups.withPlace[c] / groups.withPlace[coordinate];

@@ -444,6 +444,26 @@ TEST_F(AgainstEngine, NarrowAcceptancesOfBothShapes)
     }
 }
 
+// 7Be from 7Li on protons spreads by its angles as far as by its momenta. So the momenta behind slits differ as much however
+// narrow these are.
+TEST_F(AgainstEngine, NarrowSlitsInAWideConeLeaveManyMomenta)
+{
+    const OneDipole one(Mechanism::TwoBody, Cproj(3, 4, 3, 8, 1, IntensityUnit::pnA), Foil(1, 0.02));
+    auto& drift = InsertOpen<BLOCK_Drift>(BlockKind::Drift, one.dipole);
+    drift.SetLength(2);
+    SlitLimits& slits = drift.planes[0].slits;
+    slits.SetSymmetricBounds(1000);
+    slits.SetUsed(true);
+    double ofRays = 0;
+    for (const double half_mm : {5., 2., 0.5, 0.05}) {
+        slits.SetSlits(-half_mm, half_mm, false);
+        const Ccalc record = one.Transmit(4, 3);
+        if (ofRays == 0)
+            ofRays = RaySample(record, At(RayQuantity::Momentum, &drift), At(RayQuantity::X, &drift), 400000).x.Width();
+        EXPECT_NEAR(drift.momentumOut.GetSigma() / ofRays, 1, 0.25) << half_mm;
+    }
+}
+
 // The ions fly on in it, and scatter on the way.
 TEST_F(AgainstEngine, AGasDetectorHasALength)
 {

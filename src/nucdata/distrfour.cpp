@@ -2,6 +2,7 @@
 
 #include "nucdata/element.h"
 #include "nucdata/kinematics.h"
+#include "numerics/distribution/samples.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 
@@ -109,12 +110,47 @@ bool distrFour::Regrid(int)
         high = own.GetHighEdge();
     }
     if (!HasIntensity()) return false;
-    own.SetLimits(low, high);
-    for (int i = 0; i < GetCount(); ++i)
-        if (i != argument) components[i].ResampleOnto(own, LinearMethod, i == e4I, false, true);
-    ResetArgument();
+    LayOut(low, high, true);
     components[e4I].ClampNegative();
     return regridded = true;
+}
+
+// All have the same abscissae, so each new point is found once among them.
+void distrFour::LayOut(double first, double last, bool withoutEnd)
+{
+    distribution2& intensity = components[e4I];
+    if (intensity.GetDirection() <= 0) SortAll();
+    const distribution2 axis(first, last, pointCount);
+    const double* const X = intensity.GetAxis();
+    const int n = pointCount, middle = n / 2;
+    PointScratch places(n + 1), before(n + 1);    // places: among the old points
+    double *place = places.Get(), *const Y = before.Get();
+    int low = 0, high = n + 1;    // the first point and the one behind the last that lie between the old ones
+    for (int i = 0, k = 0; i <= n; ++i) {
+        const double x = axis.GetXAt(i);
+        while (k < n && X[k + 1] <= x) ++k;
+        if (x < X[0])    // beyond the ends it goes on as from the middle
+            place[i] = (x - X[0]) / (X[middle] - X[0]), low = i + 1;
+        else if (k == n)
+            place[i] = x > X[n] ? (x - X[n]) / (X[n] - X[middle]) : 0, high = std::min(high, i);
+        else
+            place[i] = k + (x - X[k]) / (X[k + 1] - X[k]);
+    }
+    intensity.ResampleOnto(axis, LinearMethod, true, false, withoutEnd);
+    for (int c = 0; c < GetCount(); ++c) {
+        if (c == e4I) continue;
+        double* const values = components[c].GetValues();
+        std::copy_n(values, n + 1, Y);
+        for (int i = 0; i < low; ++i) values[i] = Y[0] + (Y[middle] - Y[0]) * place[i];
+        for (int i = low; i < high; ++i) {
+            const int k = static_cast<int>(place[i]);
+            values[i] = Y[k] + (Y[k + 1] - Y[k]) * (place[i] - k);
+        }
+        for (int i = high; i <= n; ++i) values[i] = Y[n] + (Y[n] - Y[middle]) * place[i];
+        components[c].CopyXFrom(axis);
+    }
+    ResetArgument();
+    regridded = false;
 }
 
 double distrFour::GetWidth(int k) const

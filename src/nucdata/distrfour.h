@@ -47,6 +47,10 @@ public:
     void ClearSetFlag() { regridded = false; }    // the next Regrid does its work in any case
     bool IsRegridded() const { return regridded; }
 
+    // Puts all on an even grid of the argument, along straight lines. Beyond the present range there are no ions, or they go on
+    // without end.
+    void LayOut(double first, double last, bool withoutEnd = false);
+
     void MapToArgument();     // all take the abscissae of the argument component
     void ResetArgument();     // the argument component shows itself
     bool SortAll();           // by abscissa; true when all had to be sorted

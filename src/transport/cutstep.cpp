@@ -1,6 +1,7 @@
 // What slits and acceptances leave. A cut coordinate is a sum: of where the ions of a momentum stand on the average, and of
 // all that spreads them. Behind the cut the sum is known, and everything else follows it as closely as it did before.
 
+#include "numerics/distribution/samples.h"
 #include "numerics/numericutilities.h"
 #include "transport/convolve.h"
 #include "transport/walk.h"
@@ -32,27 +33,27 @@ Walk::GroupMoments Walk::CountGroups(int coordinate, DoubleRange range) const
 {
     const distrFour& set = Set();
     const int n = set[e4I].GetLastIndex();
-    GroupMoments sum;
-    const auto weight = [&](int j) {
-        const double* const places = set[CentreOfGroup[coordinate]].GetValues();
+    const double* const ions = set[e4I].GetValues();
+    const double* centres[Spread::CoordinateCount];
+    for (int i = 0; i < Spread::CoordinateCount; ++i) centres[i] = set[CentreOfGroup[i]].GetValues();
+    const double* const places = centres[coordinate];
+    const auto weight = [=](int j) {
         const auto [low, high] = std::minmax({places[std::max(j - 1, 0)], places[j], places[std::min(j + 1, n)]});
         if (high < range.low || low > range.high) return 0.0;
-        return set[e4I].GetValueAt(j) * (j == 0 || j == n ? 0.5 : 1);
+        return ions[j] * (j == 0 || j == n ? 0.5 : 1);
     };
+    GroupMoments sum;
     for (int j = 0; j <= n; ++j) {
-        const double ions = weight(j);
-        sum.ions += ions;
-        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += ions * set[CentreOfGroup[i]].GetValueAt(j);
+        const double here = weight(j);
+        sum.ions += here;
+        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += here * centres[i][j];
     }
     if (!(sum.ions > 0)) return sum;
     for (double& mean : sum.mean) mean /= sum.ions;
     for (int j = 0; j <= n; ++j) {
-        const double part = weight(j) / sum.ions;
-        const double place = set[CentreOfGroup[coordinate]].GetValueAt(j) - sum.mean[coordinate];
-        const double momentum = set[e4P].GetValueAt(j) - sum.mean[Spread::P];
-        for (int i = 0; i < Spread::CoordinateCount; ++i)
-            sum.withPlace[i] += part * place * (set[CentreOfGroup[i]].GetValueAt(j) - sum.mean[i]);
-        sum.momentum += part * momentum * momentum;
+        const double share = weight(j) / sum.ions, place = share * (places[j] - sum.mean[coordinate]);
+        for (int i = 0; i < Spread::CoordinateCount; ++i) sum.withPlace[i] += place * (centres[i][j] - sum.mean[i]);
+        sum.momentum += share * Sqr(centres[Spread::P][j] - sum.mean[Spread::P]);
     }
     return sum;
 }
@@ -189,8 +190,9 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
     const double* const density = around.GetValues();
     const double nearest = around.GetLowEdge(), bin = around.GetBinWidth(), distance = (high - low) / n;
 
-    intensity.assign(n + 1, 0);
-    for (auto& sum : moved) sum.assign(n + 1, 0);
+    constexpr int Sums = Count + 1;    // and the ions themselves
+    PointScratch arriving(Sums * (n + 1));
+    std::fill_n(arriving.Get(), Sums * (n + 1), 0.0);
     double ions = 0, squares = 0;    // of the centres around their mean at each place
     for (int i = 0; i <= n * between; ++i) {
         const int j = std::min(i / between, n - 1);
@@ -198,24 +200,32 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
         const auto at = [&](const double* values) { return values[j] + (values[j + 1] - values[j]) * t; };
         const double centre = at(centres), weight = at(set[e4I].GetValues()) * (i == 0 || i == n * between ? 0.5 : 1);
         if (!(weight > 0)) continue;
-        double carried[Count];
+        double carried[Sums];
         for (int c = 0; c < Count; ++c) carried[c] = at(set[Carried[c]].GetValues());
+        carried[Count] = 1;
         const int first = std::max(static_cast<int>(std::ceil((centre + nearest - low) / distance)), 0);
         for (int k = first; k <= n; ++k) {
             const double offset = low + k * distance - centre, place = (offset - nearest) / bin;
             if (place >= n) break;
             const int l = static_cast<int>(place);
             const double here = weight * (density[l] + (density[l + 1] - density[l]) * (place - l));
-            intensity[k] += here;
             squares += here * centre * centre;
-            for (int c = 0; c < Count; ++c) moved[c][k] += here * carried[c];
+            double* const sums = arriving.Get() + Sums * k;
+            for (int c = 0; c < Sums; ++c) sums[c] += here * carried[c];
         }
     }
+    intensity.resize(n + 1);
+    for (auto& sum : moved) sum.resize(n + 1);
     int first = n + 1, last = 0;    // places where ions are
     for (int k = 0; k <= n; ++k) {
-        if (!(intensity[k] > 0)) continue;
+        const double* const sums = arriving.Get() + Sums * k;
+        intensity[k] = sums[Count];
+        if (!(intensity[k] > 0)) {
+            for (auto& sum : moved) sum[k] = k > 0 ? sum[k - 1] : 0;
+            continue;
+        }
         first = std::min(first, k), last = k;
-        for (auto& sum : moved) sum[k] /= intensity[k];
+        for (int c = 0; c < Count; ++c) moved[c][k] = sums[c] / intensity[k];
         ions += intensity[k];
         squares -= intensity[k] * Sqr(moved[coordinate][k]);
         const double offset = low + k * distance - moved[coordinate][k] - shift;
@@ -258,7 +268,7 @@ void Walk::SortGroupsByPlace(int coordinate, DoubleRange opening, distribution& 
     for (int k = 0; k <= n; ++k)
         for (int c = 0; c < Count; ++c) set[Carried[c]].SetBin(k, moved[c][k]);
     set.SortAll();
-    MoveSet(spectrum.GetLowEdge(), spectrum.GetHighEdge());
+    set.LayOut(spectrum.GetLowEdge(), spectrum.GetHighEdge());
     set[e4I].SetValues(spectrum.GetValues());
     set.CombineComponent2(true);
     WidenMomenta(own[Spread::P][Spread::P]);

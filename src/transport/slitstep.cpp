@@ -144,7 +144,12 @@ void Walk::PassOptics(BLOCK_Optic& block, const Ccalc& record)
         return referenceMomentum[plane] > 0.1 ? deviation.At(p, referenceMomentum[plane]) : 0;
     };
     const KickLine kicks[2] = {CalcKickLine(block, record, 0), CalcKickLine(block, record, 1)};
-    const double middle = CountGroups(Spread::P).mean[Spread::P];
+    double ions = 0, middle = 0;
+    for (int j = 0; j <= set[e4I].GetLastIndex(); ++j) {
+        ions += set[e4I].GetValueAt(j);
+        middle += set[e4I].GetValueAt(j) * set[e4P].GetValueAt(j);
+    }
+    middle /= std::max(ions, 1e-300);
     Spread::Ray perMomentum{};
     for (int i = 0; i < 4; ++i)
         perMomentum[i] = (at(1.001 * middle, i / 2) - at(0.999 * middle, i / 2)) / (0.002 * middle) * dispersion[i] +
@@ -303,20 +308,6 @@ bool Walk::MoveSetWithin(int component, double low, double high)
         set[e4I].Clear();
         return false;
     }
-    MoveSet(first, last);
+    set.LayOut(first, last);
     return true;
-}
-
-// Lays the points of the set evenly between two momenta.
-void Walk::MoveSet(double firstMomentum, double lastMomentum)
-{
-    distrFour& set = Set();
-    Scratch::Frame frame(scratch);
-    distribution& axis = scratch.New();
-    axis.SetLimits(firstMomentum, lastMomentum);
-    for (int k = 0; k < set.GetCount(); ++k)
-        if (k != e4P) set[k].ResampleOntoUniform(axis, LinearMethod, k == e4I, false, k != e4I);
-    set[e4P].SetXFromGrid(axis);
-    set.ResetArgument();
-    set.ClearSetFlag();
 }

@@ -157,7 +157,6 @@ private:
     void FixPlace(int coordinate, const Spread::Ray& perPlace);
     void WidenMomenta(double varianceBefore);
     bool MoveSetWithin(int component, double low, double high);
-    void MoveSet(double firstMomentum, double lastMomentum);
     void IntensityAgainst(int component, distribution& out) { IntensityAgainst(Set()[component].GetValues(), out); }
     void IntensityAgainst(const double* quantity, distribution& out);    // by its value at each point of the set
     static void SpreadOver(const double* quantity, const double* intensity, int n, const double* axis, distribution& out);

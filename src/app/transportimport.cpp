@@ -147,7 +147,7 @@ struct Builder {
         Projectile().SetNucleus(Celement(1, 0, 1));
         Blocks().Target().material.SetThicknessValue(0);
         Blocks().Stripper().material.SetThicknessValue(0);
-        SettingFragment().SetBare(Projectile());
+        SettingFragment().SetFlag(true);
         Options().mechanism = Mechanism::Fragmentation;
         ResetMechanismMask();
 

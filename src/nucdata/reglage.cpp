@@ -1,6 +1,7 @@
 #include "nucdata/reglage.h"
 
 #include "nucdata/nucleustext.h"
+#include "nucdata/proj.h"
 #include "platform/options.h"
 
 #include <algorithm>
@@ -27,6 +28,11 @@ void Creglage::SetBareZN(int Z, int N, int Q)
 {
     Set(Z, N, Q);
     SetAllCharges(GetZ());
+}
+
+void Creglage::SetFlag(bool onBeam)
+{
+    if (onBeam && !IsBeam()) SetBare(Projectile());
 }
 
 void Creglage::SetAllCharges(int charge)

@@ -24,6 +24,10 @@ public:
     void SetCharge(int section, int charge);
     bool CheckChargeCount() const;                 // true when the number of sections is still the same
 
+    // The spectrometer is set on the primary beam itself.
+    bool GetFlag() const { return IsBeam(); }
+    void SetFlag(bool onBeam);
+
     bool IsSame(const Creglage& other) const;      // nucleus and all charges
     bool HasStripperCharges() const;               // each section has that one
     bool ChargesFollowStrippers() const;           // the same, or the plots show one charge state only

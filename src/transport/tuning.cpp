@@ -102,6 +102,9 @@ double Walk::CalcOptimum(Ccalc& record, bool kinematic)
             for (std::size_t i = 0; i < points.size(); ++i)
                 energies.ScaleBin(i, all[i] > 1e-20 ? std::min(left[i] / all[i], 1.0) : 0);
             if (!(energies.GetMaxValue() > 0)) return 0;
+            // Rays that stand for the ion in the line start with the energy of these, not of all.
+            record.Put(ColEnergyAfterTarget, energies.GetMean());
+            record.Put(ColEnergyDeviation, energies.GetSigma());
         }
     }
     return MomentumFromEnergy(record, FindOptimum(energies, true));

@@ -20,6 +20,7 @@
 #include "studies/stopping/chargeplots.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
+#include "utilities/calibration/calibratdlg.h"
 #include "utilities/physical/calculdlg.h"
 #include "utilities/physical/physcalculdlg.h"
 
@@ -145,7 +146,7 @@ struct OneIon : TestExperiment, testing::WithParamInterface<const char*> {
 
     // ---- what they must tell, by the walk that makes the rates
     struct Truth : Figures {
-        double tolerance = 0.01;
+        double tolerance = 0.01, onAxis = 0.01;    // relative; onAxis for a tool that tells to what a magnet is set
     };
     static std::vector<Truth> FollowDistributions(const Creglage& ion)
     {
@@ -153,7 +154,7 @@ struct OneIon : TestExperiment, testing::WithParamInterface<const char*> {
         TransmitInOwnLine(record, {});
         std::vector<Truth> found;
         double sphere_MeVu = 0;
-        bool selected = !Mechanism::HasKinematics(record.GetMechanism());
+        bool accepted = !Mechanism::HasKinematics(record.GetMechanism()), selected = accepted;
         for (const BLOCK* block : Line()) {
             if (!block->WasPassed()) break;
             distribution energies(0, 1, block->momentumOut.GetLastIndex());
@@ -164,21 +165,24 @@ struct OneIon : TestExperiment, testing::WithParamInterface<const char*> {
                                              IonInBlockAt(*block, ion, there.energy_MeVu, Side::Behind).charge);
             // Slow ions are scattered more, so apertures let the mean of those that arrive rise.
             there.tolerance = std::max(there.tolerance, 0.5 * energies.GetSigma() / there.energy_MeVu);
-            // Fission and two-body reactions throw ions to all sides. Until slits select some a tool may mean any of them.
+            // Fission and two-body reactions throw ions to all sides. The first magnet accepts some of them, and slits those
+            // that fly near the axis. Until then a tool may mean any.
             if (found.size() == 1) sphere_MeVu = 2 * energies.GetSigma();
+            accepted |= block->IsOptical();
             for (const BLOCK_Component& plane : block->planes) selected |= plane.slits.IsUsed();
-            if (!selected) there.tolerance = std::max(there.tolerance, sphere_MeVu / there.energy_MeVu);
+            there.onAxis = selected ? there.tolerance : std::max(there.tolerance, sphere_MeVu / there.energy_MeVu);
+            if (!accepted) there.tolerance = there.onAxis;
         }
         return found;
     }
-    static void Compare(const std::vector<Truth>& expected, const std::vector<Figures>& shown)
+    static void Compare(const std::vector<Truth>& expected, const std::vector<Figures>& shown, double Truth::*tolerance)
     {
         const std::vector<BLOCK*> line = Line();
         for (const Figures& there : shown) EXPECT_TRUE(!expected.empty() || !(there.energy_MeVu > 0)) << "it is not made";
         for (size_t i = 0; i < std::min(expected.size(), shown.size()); ++i) {
             SCOPED_TRACE("behind " + line[i]->GetName());
             const auto agree = [&](double value, double truth) {
-                EXPECT_NEAR(value / truth, 1, expected[i].tolerance) << value << " for " << truth;
+                EXPECT_NEAR(value / truth, 1, expected[i].*tolerance) << value << " for " << truth;
             };
             if (HasValue(shown[i].energy_MeVu)) agree(shown[i].energy_MeVu, expected[i].energy_MeVu);
             if (HasValue(shown[i].brho_Tm)) agree(shown[i].brho_Tm, expected[i].brho_Tm);
@@ -212,7 +216,8 @@ TEST_P(OneIon, HasTheSameFiguresInEveryTool)
             for (const auto& [name, ask] : tools) {
                 SCOPED_TRACE(name);
                 const std::vector<Figures> shown = (this->*ask)(SettingFragment());
-                Compare(FollowDistributions(SettingFragment()), shown);
+                const bool tellsAxis = ask == &OneIon::Calculator;
+                Compare(FollowDistributions(SettingFragment()), shown, tellsAxis ? &Truth::onAxis : &Truth::tolerance);
             }
             Calculate();
         }
@@ -224,6 +229,11 @@ TEST_P(OneIon, TheBeamComesToTheEndOfTheLine)
     SetLineFor(Projectile());
     const double onAxis_pps = Calculate();
     EXPECT_GT(onAxis_pps, 0.001 * Projectile().GetIntensity(IntensityUnit::pps));
+    // From the first magnet its energy is found again, with the charge that it has there.
+    if (const BLOCK_Optic* magnet = FindFirstTuned(true); magnet && !magnet->IsGasFilledSeparator()) {
+        const TCalibratDlg calibration({nullptr, user, commands});
+        EXPECT_NEAR(calibration.Value(TCalibratDlg::Energy) / Projectile().energy_MeVu, 1, 0.01);
+    }
     commands.Run(TuneAtSlits);
     EXPECT_GT(Calculate(), 0.9 * onAxis_pps);
 }

@@ -6,6 +6,7 @@
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/text.h"
+#include "transport/chargestates.h"
 #include "transport/transmission.h"
 #include "ui/windowtools.h"
 
@@ -14,9 +15,10 @@
 TCalibratDlg::TCalibratDlg(Host host) : Dialog(host, "Calibration")
 {
     CurrentNucleus().SetBare(Projectile());
+    TakeChargesOfLine(CurrentNucleus());
     const auto chargeRow = [this](int id) {
         Row row = {"Charge state of the beam", Edit(id, Digits, 3), "after target"};
-        SetText(id, Format("%02i", Projectile().GetZ()));
+        SetText(id, Format("%02i", CurrentNucleus().GetCharge(0)));
         On(id, &TCalibratDlg::Recalculate);
         return row;
     };

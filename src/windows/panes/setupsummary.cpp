@@ -72,7 +72,8 @@ SetupSummary::SetupSummary()
             regions.push_back({labels[i], fission.nuclei[i].GetName() + " *",
                                Format("%.0f", fission.nuclei[i].excitation_MeV), fission.AnyNucleusFlagged()});
 
-    const Creglage& setting = SettingFragment();
+    Creglage setting = SettingFragment();
+    setting.SetQ(setting.GetCharge(0));    // that of the line: of the beam it would be the charge before the target
     hasFragment = code != Isol;
     isResidue = code == FusionResidue;
     fragment = setting.GetName(option.chargeStatesOn ? 2 : 1);

@@ -80,7 +80,9 @@ TEST_F(SetupPane, SummaryFollowsBeamAndReaction)
     Projectile().energy_MeVu = 1;
     EXPECT_EQ(SetupSummary().beam.substr(0, 7), "1 MeV/u");
 
+    Projectile().SetQ(Projectile().GetZ() - 2);
     SettingFragment().SetBare(Projectile());
+    const std::string bare = std::to_string(Projectile().GetZ()) + "+";
     const struct { int mechanism; bool compound, fragment; size_t regions; const char* name; } cases[] = {
         {Mechanism::Fragmentation, false, true, 0, "Projectile Fragmentation"},
         {Mechanism::FusionResidue, true, true, 0, "Fusion -> Residual"},
@@ -96,6 +98,7 @@ TEST_F(SetupPane, SummaryFollowsBeamAndReaction)
         EXPECT_EQ(summary.hasFragment, c.fragment);
         EXPECT_EQ(summary.regions.size(), c.regions);
         EXPECT_EQ(summary.fragmentTag, "=beam=");
+        EXPECT_NE(summary.fragment.find(bare), std::string::npos) << summary.fragment;
         EXPECT_EQ(summary.mechanism, c.name);
     }
 }

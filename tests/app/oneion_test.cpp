@@ -76,6 +76,7 @@ struct OneIon : TestExperiment, testing::WithParamInterface<const char*> {
     std::vector<Figures> Goodies(const Creglage& ion)
     {
         TCalculDlg dialog({nullptr, user, commands});
+        EXPECT_GE(dialog.Chosen(TCalculDlg::After), 0) << "its figures are those behind no block";
         TypeIon(dialog, ion);
         std::vector<Figures> found;
         for (size_t i = 0; i < Line().size(); ++i) {

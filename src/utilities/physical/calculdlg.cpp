@@ -74,7 +74,8 @@ TCalculDlg::TCalculDlg(Host host)
     });
 
     FollowLine();
-    Choose(After, Options().goodiesAfter);
+    const int lastBlock = int(ListReachedBlocks(&Blocks().Stripper()).size()) - 1;    // the line may be a shorter one now
+    Choose(After, std::min(Options().goodiesAfter, lastBlock));
     tofStart.Choose(Settings().plots.tofStart);
     tofStop.Choose(Settings().plots.tofStop);
     ShowNucleus();

@@ -50,7 +50,8 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     const auto takesPart = [](int code) { return code == Options().mechanism || IsMechanismEnabled(code); };
     const bool wasFusion = std::exchange(fusion, takesPart(FusionResidue) || takesPart(FusionFission));
     const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu &&
-                      target.IsSame(material) && target.GetEntry3() == material.GetEntry3();
+                      target.IsSame(material) && target.GetEntry3() == material.GetEntry3() &&
+                      target.GetCurrentIngredient().GetElementMass() == material.GetCurrentIngredient().GetElementMass();
     if (same && wasFusion == fusion) return;
     beam = projectile;
     target = material;

@@ -94,7 +94,7 @@ bool Cascade::Populate()
     } else if (!task.spinGroups.empty()) {
         for (const SpinGroup& group : task.spinGroups) {
             const int number = static_cast<int>(spins.size());
-            begin.sources.push_back({Z, N, 1, number, number});
+            begin.sources.push_back({group.Z, group.N, 1, number, number});
             begin.samples.push_back(group.energies);
             spins.push_back(group.angularMomentum);
         }
@@ -482,8 +482,11 @@ bool AASettingsSnapshot::HasSameModels() const
 
 bool AASettingsSnapshot::IsUnchanged() const
 {
+    // Typed as 184, tungsten is one isotope.
+    const auto mass = [](const Compound& material) { return material.GetCurrentIngredient().GetElementMass(); };
     return fast == Options().AA_fast && beam.IsSameNucleus(Projectile()) &&
-           beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) && HasSameModels();
+           beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) &&
+           mass(target) == mass(TargetMaterial()) && HasSameModels();
 }
 
 CachedAblation& FragmentationRun()

@@ -33,7 +33,7 @@ struct AblationTask {
     WindowShape shape = WindowShape::Gaussian;
     double crossSection_mb = 1;          // of the excited nucleus; AbrasionCrossSection: of it as a prefragment
     double angularMomentum = 0;          // hbar
-    std::vector<SpinGroup> spinGroups;  // of the excited nucleus, instead of window, cross section and angular momentum
+    std::vector<SpinGroup> spinGroups;   // of excited nuclei, instead of window, cross section and angular momentum
     std::optional<Celement> kept;        // the nucleus whose spectra are kept
     std::vector<ExcitedNucleus> initialSet;    // instead of a file
     std::string initialSetFile;          // "": the one chosen in the program

@@ -20,6 +20,7 @@ struct SampledEnergy {
 
 // Nuclei of one kind that turn equally fast. The weights of their excitation energies are cross sections (mb).
 struct SpinGroup {
+    int Z = 0, N = 0;
     double angularMomentum = 0;    // hbar
     std::vector<SampledEnergy> energies;
 };

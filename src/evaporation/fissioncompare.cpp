@@ -64,9 +64,11 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
 // Small changes of beam energy, target thickness and values set by hand are worth no new calculation.
 bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
 {
-    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude.
+    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude, and a mass typed for an element
+    // makes it one isotope.
+    const auto mass = [](const Snapshot& one) { return one.target.GetCurrentIngredient().GetElementMass(); };
     if (now.mechanism == Mechanism::FusionFission &&
-        (now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
+        (mass(now) != mass(old) || now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
          (old.energy_MeVu >= 0 && now.energy_MeVu != old.energy_MeVu)))
         return false;
     return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&

@@ -118,6 +118,12 @@ void FissionCS::SetSpread(double width_MeV)
     ResetState();
 }
 
+void FissionCS::SetNuclei(std::vector<FissileNucleus> several)
+{
+    nuclei = std::move(several);
+    ResetState();
+}
+
 void FissionCS::SetOddEvenCorrections(bool on)
 {
     oddEven = on;
@@ -232,7 +238,7 @@ void FissionCS::ComputeExcitedYields()
 void FissionCS::SumOverPrefragments()
 {
     excited.Resize(fissile.GetZ(), fissile.GetN());
-    for (const FissileNucleus& nucleus : SpreadOverPrefragments(fissile, spread_MeV)) {
+    for (const FissileNucleus& nucleus : nuclei.empty() ? SpreadOverPrefragments(fissile, spread_MeV) : nuclei) {
         FissionCS part(nucleus, mechanism);
         part.fissile = nucleus;
         part.oddEven = oddEven;

@@ -53,6 +53,8 @@ public:
     // The yields cover the prefragments that the nucleus stands for with this width of its excitation energy (see
     // SpreadOverPrefragments). The energies of ShareFragmentExcitation stay those of the one nucleus.
     void SetSpread(double width_MeV);
+    // The yields are those of all these nuclei, each with its own cross section and energy.
+    void SetNuclei(std::vector<FissileNucleus> nuclei);
     void SetOddEvenCorrections(bool on);
     void SetPostScissionEvaporation(bool on);
     void SetFinePostScissionGrid(bool on);
@@ -97,6 +99,7 @@ private:
     bool oddEven, postScission, fineGrid = false;
     bool massYieldsValid = false, yieldsValid = false;
     double spread_MeV = 0;
+    std::vector<FissileNucleus> nuclei;    // in place of those of the spread
     std::vector<FissionCS> prefragments;   // of the spread, with their excited fragments only
     int firstZ = 2, lastZ = 200;
     int yieldCount = 0;

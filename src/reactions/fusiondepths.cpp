@@ -5,6 +5,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "nucdata/reglage.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/reactionnew.h"
@@ -29,7 +30,7 @@ void CalcFusionAtTargetDepths(const FusionSetup& setup, std::array<FusionDepth, 
     const auto& [projectile, residue, beamEnergy, target, stripper, thickness, ratio] = setup;
     const double stripperThickness = stripper.GetEntry3();
 
-    ReactionNew reaction(projectile, target.GetCurrentIngredient(), beamEnergy);
+    ReactionNew reaction(projectile, ListIsotopes(target.GetCurrentIngredient()).front().nucleus, beamEnergy);
     for (int i = 0; i < 3; ++i) {
         const double depth = 0.5 * i * thickness;
         const double energy = GetEnergyAfterLayer(projectile, beamEnergy, target, depth);

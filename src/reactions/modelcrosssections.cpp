@@ -11,6 +11,7 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
@@ -88,7 +89,7 @@ AblationTask MakeFusionEvaporation()
     return MakeFusionInTarget();
 }
 
-// The yields are those of the mean of the compound nuclei over the target. False when the user stopped it.
+// Of each isotope the mean of the compound nuclei over the target fissions. False when the user stopped it.
 bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* monitor)
 {
     const Compound& target = TargetMaterial();
@@ -96,7 +97,15 @@ bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* moni
     if (!DecayCompoundOverTarget(monitor)) return false;
     yields = std::make_unique<FissionCS>(FusionCompound(), Mechanism::FusionFission);
     yields->SetExcitationEnergy(GetTargetDepthAverage(11));
-    yields->SetCrossSection(target.GetComponentFraction(target.GetMainIngredient()) * GetTargetDepthAverage(1));
+    const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
+    yields->SetCrossSection(atomShare * GetTargetDepthAverage(1));
+    std::vector<FissileNucleus> nuclei;
+    for (const auto& [isotope, share] : ListIsotopes(target.GetCurrentIngredient())) {
+        const int N = isotope.GetN();
+        const Celement compound(FusionCompound().GetZ(), Projectile().GetN() + N);
+        nuclei.emplace_back(compound, atomShare * GetTargetDepthAverage(1, N), GetTargetDepthAverage(11, N));
+    }
+    yields->SetNuclei(std::move(nuclei));
     return yields->ComputeZNYields(2, 200, monitor);
 }
 

@@ -13,6 +13,7 @@
 #include "nucdata/kinematics.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
@@ -51,7 +52,8 @@ Participant::Participant(const Celement& nucleus) : Celement(nucleus)
 }
 
 ReactionNew::ReactionNew(int ingredient)
-    : ReactionNew(Projectile(), TargetMaterial().GetIngredient(ingredient), Projectile().energy_MeVu)
+    : ReactionNew(Projectile(), ListIsotopes(TargetMaterial().GetIngredient(ingredient)).front().nucleus,
+                  Projectile().energy_MeVu)
 {
 }
 

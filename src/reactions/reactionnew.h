@@ -23,7 +23,7 @@ public:
 // degrees and in the centre-of-mass frame, cross sections in mb, angular momenta in hbar.
 class ReactionNew {
 public:
-    // The beam on one element of the production target.
+    // The beam on one element of the production target, its most frequent isotope.
     explicit ReactionNew(int ingredient);
     // withFusion false leaves out the slower quantities: fusion and barriers by angular momentum.
     ReactionNew(const Celement& projectile, const Celement& target, double energy_MeVu, bool withFusion = true);

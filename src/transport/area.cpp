@@ -8,6 +8,7 @@
 #include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/user.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/modelcrosssections.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/registry.h"
@@ -69,7 +70,7 @@ std::vector<int> ListReactionsOf(const Celement& nucleus)
 Celement GetHeaviestProduct()
 {
     if (!Mechanism::SharesTargetNucleons(Options().mechanism)) return Projectile();
-    return C_fusion_compound(Projectile(), TargetMaterial());
+    return FindHeaviestCompound();
 }
 
 FragmentRect GetProductRange()
@@ -77,9 +78,9 @@ FragmentRect GetProductRange()
     const Celement top = GetHeaviestProduct();
     if (Options().mechanism != Mechanism::FusionResidue) return {1, 0, top.GetZ(), top.GetN()};
     // A nucleon that evaporates takes 4 MeV or more along, also in an alpha particle.
-    const double excitation_MeV = C_fusion_compound(Projectile(), TargetMaterial()).GetExcitationEnergy();
-    const int nucleons = std::max(int(excitation_MeV / 4), 1);
-    return {top.GetZ() - nucleons / 2, top.GetN() - nucleons, top.GetZ(), top.GetN()};
+    const C_fusion_compound compound(Projectile(), TargetMaterial());
+    const int nucleons = std::max(int(compound.GetExcitationEnergy() / 4), 1);
+    return {top.GetZ() - nucleons / 2, compound.GetN() - nucleons, top.GetZ(), top.GetN()};
 }
 
 bool CalcPreparedNucleus(RunMonitor& monitor)

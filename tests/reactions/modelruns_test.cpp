@@ -9,6 +9,7 @@
 #include "nucdata/reglage.h"
 #include "reactions/epax.h"
 #include "nucdata/matter/range.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
 #include "scripteduser.h"
@@ -118,11 +119,16 @@ TEST_F(ModelRuns, FusionFission)
 // can but lower both.
 TEST_F(ModelRuns, ResiduesAndFissionAddUpToTheFusion)
 {
-    const struct { int beamZ, beamA, targetZ, targetA; double energy_MeVu; } cases[] = {
-        {18, 40, 50, 124, 5}, {18, 40, 62, 154, 5}, {10, 22, 73, 181, 6}, {8, 16, 79, 197, 6}, {20, 48, 82, 208, 5}};
+    const struct {
+        int beamZ, beamA, targetZ, targetA;
+        double energy_MeVu;
+        bool natural = false;
+    } cases[] = {{18, 40, 50, 124, 5}, {18, 40, 62, 154, 5}, {10, 22, 73, 181, 6}, {8, 16, 79, 197, 6},
+                 {20, 48, 82, 208, 5}, {18, 40, 47, 107, 5, true}, {6, 12, 29, 63, 5, true}};
     for (const auto& c : cases) {
         SetBeam(c.beamZ, c.beamA - c.beamZ, c.energy_MeVu);
         SetTarget(c.targetZ, c.targetA, 0.4);
+        if (c.natural) target = Compound(c.targetZ, 0.4, ThicknessUnit::MgCm2);
         double residues[2], fission[2];
         for (int formation : {0, 1}) {
             Options().Probabilty_CN = formation;
@@ -149,6 +155,39 @@ TEST_F(ModelRuns, ResiduesWellAboveTheBarrierAreThoseOfSlowRotation)
     CrossSections().CrossSection(70, 160);
     EXPECT_LT(FusionEvaporationRun().run->GetTotalResidue(), 180);
     EXPECT_GT(FusionEvaporationRun().run->GetTotalResidue(), 80);
+}
+
+TEST_F(ModelRuns, ANaturalElementFusesIsotopeByIsotope)
+{
+    struct Isotope {
+        int A;
+        double percent;
+    };
+    const struct {
+        int mechanism, beamZ, beamN, Z, meanA;
+        std::vector<Isotope> isotopes;
+        int productZ, productA;
+    } cases[] = {
+        {Mechanism::FusionResidue, 16, 16, 28, 59, {{58, 68.08}, {60, 26.22}, {61, 1.14}, {62, 3.63}, {64, 0.93}}, 41, 87},
+        {Mechanism::FusionResidue, 6, 6, 29, 64, {{63, 69.15}, {65, 30.85}}, 33, 72},
+        {Mechanism::FusionFission, 18, 22, 47, 108, {{107, 51.84}, {109, 48.16}}, 32, 72}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.Z);
+        SetBeam(c.beamZ, c.beamN, 5);
+        Options().mechanism = c.mechanism;
+        const auto product = [&] { return CrossSections().CrossSection(c.productZ, c.productA); };
+        double sum_mb = 0;
+        for (const Isotope& isotope : c.isotopes) {
+            SetTarget(c.Z, isotope.A, 0.4);
+            sum_mb += 0.01 * isotope.percent * product();
+        }
+        SetTarget(c.Z, c.meanA, 0.4);
+        EXPECT_GT(std::abs(product() / sum_mb - 1), 0.02);
+        target = Compound(c.Z, 0.4, ThicknessUnit::MgCm2);
+        EXPECT_NEAR(product() / sum_mb, 1, 0.01);
+    }
+    EXPECT_EQ(FindHeaviestCompound().GetName(), "149Tb");
+    EXPECT_EQ(C_fusion_compound(Projectile(), target).GetName(), "147Tb") << "of the most frequent isotope";
 }
 
 // The fissions in a target are those of its thin layers together, also where the beam is too slow in most of them.

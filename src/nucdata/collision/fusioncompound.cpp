@@ -3,6 +3,7 @@
 #include "nucdata/collision/basspotential.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/novalue.h"
 
@@ -14,8 +15,7 @@ C_fusion_compound& FusionCompound()
 
 void C_fusion_compound::Set(const Cproj& beam, const Compound& material)
 {
-    const CIngradient& main = material.GetIngredient(material.GetMainIngredient());
-    target.Set(main.GetZ(), main.GetN());
+    target = ListIsotopes(material.GetCurrentIngredient()).front().nucleus;
     Set(beam);
 }
 

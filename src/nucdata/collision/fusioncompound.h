@@ -5,8 +5,8 @@
 class Compound;
 class Cproj;
 
-// The compound nucleus of projectile and target (the main element of its material), with the energies (MeV) of their
-// fusion. It keeps the values of the last Set or Compute.
+// The compound nucleus of projectile and target (the main element of its material, and its most frequent isotope), with
+// the energies (MeV) of their fusion. It keeps the values of the last Set or Compute.
 class C_fusion_compound : public Celement {
 public:
     C_fusion_compound(const Cproj& projectile, const Compound& target) { Set(projectile, target); }

@@ -1,11 +1,13 @@
 #include "nucdata/tables/nuclidedatabase.h"
 
+#include "nucdata/compound.h"
 #include "nucdata/tables/nuclearproperties.h"
 #include "platform/dbase.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
 #include "platform/paths.h"
 
+#include <algorithm>
 #include <cmath>
 
 const HalfLifeUnit HalfLifeUnits[HalfLifeUnitCount] = {
@@ -133,6 +135,26 @@ DatabaseHalfLife FindDatabaseHalfLife(const Celement& nucleus)
         if (HasValue(error)) result.error_s = error * known.seconds;
     }
     return result;
+}
+
+std::vector<IsotopeShare> ListIsotopes(const CIngradient& element)
+{
+    constexpr double roundedBy_u = 0.0006;    // in files and dialogs
+    const int Z = element.GetZ();
+    const double naturalMass_u = Celement(Z, element.GetN()).GetElementMass();
+    std::vector<IsotopeShare> isotopes;
+    double sum = 0;
+    for (int N = Z / 2; N <= 2 * Z && std::abs(element.GetElementMass() - naturalMass_u) < roundedBy_u; ++N) {
+        const double share = 0.01 * FindDatabaseHalfLife(Celement(Z, N)).abundance;
+        if (!(share > 0)) continue;
+        isotopes.push_back({Celement(Z, N), share});
+        sum += share;
+    }
+    // Of some elements a part is radioactive, and its abundance is not known here.
+    if (sum < 0.99) return {{Celement(Z, element.GetN()), 1}};
+    for (IsotopeShare& isotope : isotopes) isotope.share /= sum;
+    std::ranges::sort(isotopes, std::ranges::greater(), &IsotopeShare::share);
+    return isotopes;
 }
 
 double GetDatabaseHalfLife(const Celement& nucleus, double* error, std::string* note)

@@ -3,7 +3,9 @@
 #include "nucdata/element.h"
 
 #include <string>
+#include <vector>
 
+class CIngradient;
 struct DBF;
 
 // The databases of nuclides (one record each) and isomers (one record per gamma ray). Opened at first use.
@@ -28,6 +30,14 @@ struct DatabaseHalfLife {
     std::string note;
 };
 DatabaseHalfLife FindDatabaseHalfLife(const Celement& nucleus);
+
+// The nuclei that an element of a material stands for, the most frequent one first: the isotopes found in nature while it
+// has their mean mass, otherwise the one of its mass number.
+struct IsotopeShare {
+    Celement nucleus;
+    double share;    // of the atoms
+};
+std::vector<IsotopeShare> ListIsotopes(const CIngradient& element);
 double GetDatabaseHalfLife(const Celement& nucleus, double* error = nullptr, std::string* note = nullptr);
 
 // Units in which half-lives are stored and shown; the last four are the words of the database.

@@ -148,9 +148,10 @@ void TFusionPlotDlg::EnergyAxisChanged()
 void TFusionPlotDlg::MakeExcitationFileName()
 {
     const Compound& target = TargetMaterial();
+    const int isotope = C_fusion_compound(Projectile(), target).GetTarget().GetA();
     Paths().excitationFunctionFile =
-        TrimBlanks(Format("%s_%d%s_%s_%s.kexf", Projectile().GetName().c_str(), target.GetIngredientA(0),
-                          target.GetTitle(0).c_str(), tag, residue.GetName().c_str()), true);
+        TrimBlanks(Format("%s_%d%s_%s_%s.kexf", Projectile().GetName().c_str(), isotope, target.GetTitle(0).c_str(), tag,
+                          residue.GetName().c_str()), true);
     ShowNames();
 }
 

@@ -7,6 +7,7 @@
 #include "evaporation/compoundevaporation.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/partialwaves.h"
 #include "reactions/fusion/targetslices.h"
@@ -41,16 +42,21 @@ void CompoundNuclei::Add(const ReactionNew& reaction, double crossSection_mb, co
         shares[shares.size() - 2] += shares.back();
         shares.pop_back();
     }
-    while (groups.size() < shares.size()) groups.push_back({groups.size() * step});
-    for (size_t i = 0; i < shares.size(); ++i)
-        if (shares[i] > 0) groups[i].energies.push_back({reaction.excitation, crossSection_mb * shares[i]});
+    const int Z = reaction.compound.GetZ(), N = reaction.compound.GetN();
+    for (size_t i = 0; i < shares.size(); ++i) {
+        if (!(shares[i] > 0)) continue;
+        const auto isOf = [&](const SpinGroup& group) { return group.N == N && group.angularMomentum == i * step; };
+        auto group = std::ranges::find_if(groups, isOf);
+        if (group == groups.end()) group = groups.insert(group, {Z, N, i * step, {}});
+        group->energies.push_back({reaction.excitation, crossSection_mb * shares[i]});
+    }
 }
 
 AblationTask CompoundNuclei::MakeTask() const
 {
     AblationTask task;
     task.crossSection_mb = 0;    // without groups nothing has fused
-    task.initial = compound;
+    if (!groups.empty()) task.initial = Celement(groups[0].Z, groups[0].N);
     task.spinGroups = groups;
     return task;
 }
@@ -58,7 +64,7 @@ AblationTask CompoundNuclei::MakeTask() const
 AblationTask MakeFusionInWindow(const ExcitedNucleus& window)
 {
     ReactionNew reaction(TargetMaterial().GetMainIngredient());
-    CompoundNuclei nuclei(reaction.compound);
+    CompoundNuclei nuclei;
     for (const SampledEnergy& sample : SampleWindow(window)) {
         reaction.SetCMEnergy(sample.energy_MeV - reaction.q);
         nuclei.Add(reaction, window.crossSection_mb * sample.weight, ComputePartialWaves(reaction));
@@ -81,7 +87,7 @@ std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonit
     FusionDecay decay{waves.compound * atRest[0].fission_mb, waves.compound * atRest[0].breakup_mb};
     // Rotation adds to the fission.
     if (atRest[0].fission_mb < 0.99 && waves.compound > 0) {
-        CompoundNuclei nuclei(reaction.compound);
+        CompoundNuclei nuclei;
         nuclei.Add(reaction, waves.compound, waves);
         AblationTask task = nuclei.MakeTask();
         task.lastZ = std::max(reaction.compound.GetZ() - 12, 1);    // colder and lighter nuclei hardly fission
@@ -97,12 +103,19 @@ AblationTask MakeFusionInTarget()
 {
     const Compound& target = TargetMaterial();
     const double atomShare = target.GetComponentFraction(target.GetMainIngredient());
-    ReactionNew reaction(target.GetMainIngredient());
-    CompoundNuclei nuclei(reaction.compound);
-    ForEachFusionSlice(reaction, [&](double capture_mb) {
+    CompoundNuclei nuclei;
+    ForEachFusionSlice([&](const ReactionNew& reaction, double capture_mb) {
         if (!(capture_mb > 0)) return;
         const PartialWaves waves = ComputePartialWaves(reaction);
         nuclei.Add(reaction, atomShare * capture_mb * waves.compound, waves);
     });
     return nuclei.MakeTask();
+}
+
+Celement FindHeaviestCompound()
+{
+    const std::vector<IsotopeShare> isotopes = ListIsotopes(TargetMaterial().GetCurrentIngredient());
+    const auto neutrons = [](const IsotopeShare& isotope) { return isotope.nucleus.GetN(); };
+    const Celement& heaviest = std::ranges::max_element(isotopes, {}, neutrons)->nucleus;
+    return Celement(Projectile().GetZ() + heaviest.GetZ(), Projectile().GetN() + heaviest.GetN());
 }

@@ -13,16 +13,13 @@ struct RunMonitor;
 // out, among groups that are close enough in angular momentum to decay alike.
 class CompoundNuclei {
 public:
-    explicit CompoundNuclei(const Celement& compound) : compound(compound) {}
-
-    // So many (mb) of the reaction that makes them, at the energy that it has now.
+    // So many (mb) of a reaction at the energy that it has now. Others may follow, with isotopes of its target nucleus.
     void Add(const ReactionNew& reaction, double crossSection_mb, const PartialWaves& waves);
 
     // Their evaporation.
     AblationTask MakeTask() const;
 
 private:
-    Celement compound;
     std::vector<SpinGroup> groups;
 };
 
@@ -39,6 +36,9 @@ std::optional<FusionDecay> CalcFusionDecay(const ReactionNew& reaction, RunMonit
 // Those that fission without a compound nucleus, when this share of the compound nuclei without rotation does.
 double GetFissionBesideCompound(const PartialWaves& waves, double fissionAtRest);
 
-// All that the beam makes on its way through the production target, each depth with its own energy and cross section. The
-// cross sections of the task are means over the whole thickness.
+// All that the beam makes on its way through the production target, each depth with its own energy and cross section, of
+// a natural element with each isotope. The cross sections of the task are means over the whole thickness.
 AblationTask MakeFusionInTarget();
+
+// Of the beam and the heaviest isotope of the target's main element.
+Celement FindHeaviestCompound();

@@ -40,7 +40,7 @@ bool Decay(ExcitationPoint& point, const ReactionNew& reaction, double capture_m
     if (!fissionFragment) {
         std::array<CompoundDecay, 3> atRest{{{reaction.excitation, 1}}};
         if (!RunCompoundEvaporationAtDepths(reaction.compound, atRest, 0, 0, nullptr, monitor)) return false;
-        CompoundNuclei nuclei(reaction.compound);
+        CompoundNuclei nuclei;
         nuclei.Add(reaction, capture_mb * waves.compound, waves);
         AblationTask task = nuclei.MakeTask();
         task.lastZ = product.GetZ();
@@ -179,7 +179,7 @@ std::string FormatExcitationFunction(const ExcitationFunction& function, const C
         return EnergyFromCM(compound, EnergyToCM(compound, energy, choice.energyAxis), FusionEnergyAxis::BeamPerNucleon);
     };
     std::string text = Format("! beam: %s\n! target: %d%s\n! reaction: FusionResidual\n! fragment: %s\n",
-                              compound.GetProjectile().GetName().c_str(), target.GetIngredientA(0),
+                              compound.GetProjectile().GetName().c_str(), compound.GetTarget().GetA(),
                               target.GetTitle(0).c_str(), function.product.GetName().c_str());
     const std::vector<ExcitationPoint> points = Thin(function.points, function.intervals + 1);
     AppendFormat(text, "! N=%zu\n! Low=%.3f\n! High=%.3f\n", points.size(), beam_MeVu(choice.low),

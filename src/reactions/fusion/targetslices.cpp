@@ -8,6 +8,7 @@
 #include "nucdata/compound.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusion/partialwaves.h"
@@ -20,6 +21,7 @@ constexpr double SliceEnergy_MeV = 0.5;
 constexpr int MostSlices = 200;
 
 struct ExcitedSlice {
+    Celement target;
     double excitation_MeV, capture_mb;
     double fusing;    // share of the capture that is no quasi-fission
 };
@@ -27,12 +29,12 @@ struct ExcitedSlice {
 // Those that make excited nuclei, from the front on.
 std::vector<ExcitedSlice> ListExcitedSlices()
 {
-    ReactionNew reaction(TargetMaterial().GetMainIngredient());
     std::vector<ExcitedSlice> slices;
-    ForEachFusionSlice(reaction, [&](double capture_mb) {
+    ForEachFusionSlice([&](const ReactionNew& reaction, double capture_mb) {
         if (!(capture_mb > 0 && reaction.excitation > 0)) return;
         const bool allFuse = Options().Probabilty_CN != 1;
-        slices.push_back({reaction.excitation, capture_mb, allFuse ? 1 : ComputePartialWaves(reaction).GetFusing()});
+        slices.push_back({reaction.target, reaction.excitation, capture_mb,
+                          allFuse ? 1 : ComputePartialWaves(reaction).GetFusing()});
     });
     return slices;
 }
@@ -41,53 +43,55 @@ std::vector<ExcitedSlice> ListExcitedSlices()
 // where the shares change most.
 class DecaysByEnergy {
 public:
-    // For a reaction at any energy. False when the user stopped it.
-    bool Cover(double excitation_MeV, ReactionNew& reaction, RunMonitor* monitor);
+    // False when the user stopped it.
+    bool Cover(const ExcitedSlice& slice, RunMonitor* monitor);
     // Above its threshold a channel grows exponentially, so its logarithm is interpolated.
-    double Get(double FusionDecay::*channel, double excitation_MeV) const;
-    // The beam on another nucleus, or by another model, starts anew.
-    void KeepFor(const ReactionNew& reaction);
+    double Get(double FusionDecay::*channel, const ExcitedSlice& slice) const;
+    // Another beam or model starts anew.
+    void KeepForSetup();
 
 private:
     static constexpr double First_MeV = 2, Bend_MeV = 40;    // the first step, and the energy from which on they grow
     static double FindPlace(double excitation_MeV) { return Bend_MeV / First_MeV * std::asinh(excitation_MeV / Bend_MeV); }
     static double GetEnergy(int place) { return Bend_MeV * std::sinh(place * First_MeV / Bend_MeV); }
 
-    std::map<int, FusionDecay> decays;
+    std::map<std::pair<int, int>, FusionDecay> decays;    // by the code of the target nucleus, and place
     AASettingsSnapshot models;
     FusionOptions fusion;
-    Celement projectile, target;
+    Celement projectile;
 };
 
-void DecaysByEnergy::KeepFor(const ReactionNew& reaction)
+void DecaysByEnergy::KeepForSetup()
 {
     if (models.HasSameModels() && fusion == static_cast<const FusionOptions&>(Options()) &&
-        projectile.IsSameNucleus(reaction.projectile) && target.IsSameNucleus(reaction.target))
+        projectile.IsSameNucleus(Projectile()))
         return;
     decays.clear();
     models.Store();
     fusion = Options();
-    projectile = reaction.projectile;
-    target = reaction.target;
+    projectile = Projectile();
 }
 
-bool DecaysByEnergy::Cover(double excitation_MeV, ReactionNew& reaction, RunMonitor* monitor)
+bool DecaysByEnergy::Cover(const ExcitedSlice& slice, RunMonitor* monitor)
 {
-    const int below = static_cast<int>(FindPlace(excitation_MeV));
+    const int below = static_cast<int>(FindPlace(slice.excitation_MeV));
     for (const int place : {below, below + 1}) {
-        if (decays.contains(place)) continue;
+        const std::pair key(slice.target.GetCode(), place);
+        if (decays.contains(key)) continue;
+        ReactionNew reaction(Projectile(), slice.target, 1);
         reaction.SetCMEnergy(GetEnergy(place) - reaction.q);
         const std::optional<FusionDecay> decay = CalcFusionDecay(reaction, monitor);
         if (!decay) return false;
-        decays[place] = *decay;
+        decays[key] = *decay;
     }
     return true;
 }
 
-double DecaysByEnergy::Get(double FusionDecay::*channel, double excitation_MeV) const
+double DecaysByEnergy::Get(double FusionDecay::*channel, const ExcitedSlice& slice) const
 {
-    const double place = FindPlace(excitation_MeV);
-    const auto low = decays.find(static_cast<int>(place)), high = decays.find(static_cast<int>(place) + 1);
+    const double place = FindPlace(slice.excitation_MeV);
+    const int below = static_cast<int>(place), code = slice.target.GetCode();
+    const auto low = decays.find({code, below}), high = decays.find({code, below + 1});
     if (low == decays.end() || high == decays.end()) return 0;
     const double a = low->second.*channel, b = high->second.*channel, t = place - std::floor(place);
     return a > 0 && b > 0 ? a * std::pow(b / a, t) : std::lerp(a, b, t);
@@ -101,7 +105,7 @@ DecaysByEnergy& KeptDecays()
 
 }    // namespace
 
-void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double capture_mb)>& take)
+static void ForEachSlice(ReactionNew& reaction, const std::function<void(double capture_mb)>& take)
 {
     const Compound& target = TargetMaterial();
     const Cproj& beam = Projectile();
@@ -126,26 +130,34 @@ void ForEachFusionSlice(ReactionNew& reaction, const std::function<void(double c
     }
 }
 
+void ForEachFusionSlice(const std::function<void(const ReactionNew& reaction, double capture_mb)>& take)
+{
+    for (const IsotopeShare& isotope : ListIsotopes(TargetMaterial().GetCurrentIngredient())) {
+        ReactionNew reaction(Projectile(), isotope.nucleus, Projectile().energy_MeVu);
+        ForEachSlice(reaction, [&](double capture_mb) { take(reaction, isotope.share * capture_mb); });
+    }
+}
+
 bool DecayCompoundOverTarget(RunMonitor* monitor)
 {
-    ReactionNew reaction(TargetMaterial().GetMainIngredient());
-    KeptDecays().KeepFor(reaction);
+    KeptDecays().KeepForSetup();
     const std::vector<ExcitedSlice> slices = ListExcitedSlices();
     if (slices.empty()) return true;
     const double faint_mb = 1e-3 * std::ranges::max(slices, {}, &ExcitedSlice::capture_mb).capture_mb;
     return std::ranges::all_of(slices, [&](const ExcitedSlice& slice) {
-        return slice.capture_mb < faint_mb || KeptDecays().Cover(slice.excitation_MeV, reaction, monitor);
+        return slice.capture_mb < faint_mb || KeptDecays().Cover(slice, monitor);
     });
 }
 
-double GetTargetDepthAverage(int mode)
+double GetTargetDepthAverage(int mode, int isotopeN)
 {
     const auto channel = mode % 10 == 1 ? &FusionDecay::fission : &FusionDecay::breakup;
     double sum_mb = 0, energySum = 0;
-    for (const auto& [excitation_MeV, capture_mb, fusing] : ListExcitedSlices()) {
-        const double part_mb = capture_mb * (mode % 10 == 0 ? fusing : KeptDecays().Get(channel, excitation_MeV));
+    for (const ExcitedSlice& slice : ListExcitedSlices()) {
+        if (isotopeN >= 0 && slice.target.GetN() != isotopeN) continue;
+        const double part_mb = slice.capture_mb * (mode % 10 == 0 ? slice.fusing : KeptDecays().Get(channel, slice));
         sum_mb += part_mb;
-        energySum += part_mb * excitation_MeV;
+        energySum += part_mb * slice.excitation_MeV;
     }
     return mode < 10 || !(sum_mb > 0) ? sum_mb : energySum / sum_mb;
 }

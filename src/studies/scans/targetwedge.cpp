@@ -2,10 +2,10 @@
 
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocks/block_wedge.h"
-#include "nucdata/collision/fusioncompound.h"
 #include "nucdata/proj.h"
 #include "platform/mechanismset.h"
 #include "platform/text.h"
+#include "reactions/fusion/compoundnuclei.h"
 #include "studies/scans/scanrun.h"
 #include "transport/area.h"
 #include "transport/captions.h"
@@ -112,7 +112,7 @@ private:
     {
         Celement heaviest(Projectile().GetZ() + 2, Projectile().GetN() + 2);    // by pick-up
         if (std::ranges::any_of(ListEnabledMechanisms(), Mechanism::SharesTargetNucleons))
-            heaviest = C_fusion_compound(Projectile(), target);
+            heaviest = FindHeaviestCompound();
         const int Z = SettingFragment().GetZ(), N = SettingFragment().GetN();
         highest.Set(std::min(Z + settings.dP, std::max(heaviest.GetZ(), Z)),
                     std::min(N + settings.dN, std::max(heaviest.GetN(), N)));

@@ -12,7 +12,7 @@ static std::string MakeRow(const BLOCK& block)
     constexpr size_t nameWidth = 14;
     std::string name = "  " + block.GetName().substr(0, nameWidth - 2);
     name.resize(nameWidth, ' ');
-    // Of each pair of widths the one above the peak comes first, here the one below it.
+    // The columns begin with the side below the peak, the ranges of a block with the one above it.
     const MomentumCorrelation& c = block.correlation;
     const BLOCK_Component &x = block.planes[0], &y = block.planes[1];
     return "|" + name

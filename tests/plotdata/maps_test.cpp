@@ -200,6 +200,16 @@ TEST_F(Maps, CellsFindTheirLevelsNamesAndTexts)
     EXPECT_EQ(classes[3].colour, (Colour{48, 48, 48}));
 }
 
+TEST(Readout, ChannelsAreWholeNumbers)
+{
+    TMyPlot pane;
+    pane.SetupAxes({"Energy", {0, 100}}, {"dE", {0, 100}});
+    pane.content.emplace<PeakMap>();
+    pane.axes.x.calibration.emplace().calibration.SetDirect(0.5, 10);    // MeV
+    EXPECT_EQ(MakeReadout(pane, 60.1, 5)[6].text, "X=100");
+    EXPECT_EQ(MakeReadout(pane, 9.9, 5)[6].text, "X=0");
+}
+
 TEST(ColourLegend, TellsNeighbouringLevelsApart)
 {
     const struct { double low, high; Scale scale; const char* first; } cases[] = {

@@ -14,7 +14,6 @@ public:
     static constexpr int FissionMode = 6;    // in place of an abscissa
     static inline LastChoice<DebugPlotChoices> last;
 
-
     TDebugPlotDlg(Host host, int& abscissa, bool& previous);
     void accept() override;
 };

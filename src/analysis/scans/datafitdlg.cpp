@@ -14,8 +14,7 @@
 TDataFitDlg::TDataFitDlg(Host host, AblationFitNuclei& nuclei)
     : Dialog(host, "User Cross-Section analysis using Abrasion-Ablation model"), nuclei(nuclei)
 {
-    const int lastKind = LastPlotChoices().kind;
-    nuclei.chainKind = lastKind <= Axis::Nminus2Z ? lastKind : Axis::Z;
+    nuclei.chainKind = LastPlotChoices().GetChainKind();
     nuclei.chainValue = LastChains().first;
     nuclei.lowestZ = AblationRangeSettings().lastZ;
     if (nuclei.chainKind == Axis::Z) nuclei.lowestZ = std::min(nuclei.lowestZ, nuclei.chainValue);
@@ -89,7 +88,7 @@ void TDataFitDlg::CmChange()
     PlotTypeRange range;
     if (!TPlotCS1Dlg(Here(), choice, range).exec()) return;
     nuclei.chainKind = choice.kind;
-    nuclei.chainValue = LastChains().first = range.first;
+    nuclei.chainValue = LastChains().first = LastChains().last = range.first;
     // The chain of an element must lie among those calculated.
     if (choice.kind == Axis::Z && Number(LastZ) > range.first) SetText(LastZ, std::to_string(std::max(range.first, 1)));
     ShowTexts();

@@ -124,8 +124,9 @@ static std::vector<RateLine> ReadPeaks(const PeakMap& map, const PlotAxes& axes,
     if (map.found) return lines;
     lines.push_back({"Channels:", Blue, 1});
     const auto channel = [](const char* name, const PlotAxis& axis, double value) {
-        return RateLine{axis.calibration ? name + Format("%.0f", axis.calibration->calibration.ToChannel(value) + 0.) : "",
-                        Black, 1};
+        if (!axis.calibration) return RateLine{"", Black, 1};
+        const double number = std::round(axis.calibration->calibration.ToChannel(value)) + 0.;    // never "-0"
+        return RateLine{name + Format("%.0f", number), Black, 1};
     };
     lines.push_back(channel("X=", axes.x, x));
     lines.push_back(channel("Y=", axes.y, y));

@@ -9,11 +9,15 @@ PlotChoices& LastPlotChoices()
     return *last;
 }
 
+int PlotChoices::GetChainKind() const
+{
+    int partner = axis;
+    return BaseAxisKind(kind, partner);
+}
+
 ChainLimits::ChainLimits()
 {
-    int partner = Axis::Z;
-    const int kind = BaseAxisKind(LastPlotChoices().kind, partner);
-    first = last = AxisValue(SettingFragment().GetZ(), SettingFragment().GetN(), kind);
+    first = last = AxisValue(SettingFragment().GetZ(), SettingFragment().GetN(), LastPlotChoices().GetChainKind());
 }
 
 ChainLimits& LastChains()

@@ -16,6 +16,8 @@ struct PlotChoices {
     // By the kind of data.
     std::array<int, 5> difference{}, firstSet{}, secondSet{2, 2, 1, 1, 1}, extrapolate{1, 0, 0, 0, 0}, decayFilter{};
     int source = 0;                                // 1: external
+
+    int GetChainKind() const;    // what is constant along a chain, also where the kind is a sum over it
 };
 PlotChoices& LastPlotChoices();
 

@@ -40,7 +40,7 @@ bool IsSummary(int kind) { return kind >= Axis::MeanN; }
 TPlotCS0Dlg::TPlotCS0Dlg(Host host, const std::string& title, PlotTypeChoice& choice, Kinds kinds)
     : Dialog(host, title), choice(choice), kindCount(static_cast<int>(kinds))
 {
-    choice.kind = last.kind < kindCount ? last.kind : Axis::Z;
+    choice.kind = last.kind < kindCount ? last.kind : last.GetChainKind();
     choice.axis = last.axis;
 
     std::vector<const char*> texts;

@@ -102,5 +102,6 @@ void TGraph::CmOpenPane(int index)
     if (!tools.IsAllowed(PutOptimum)) return;
     // The optimum is known to this window only.
     const QPointer<TGraph> origin(this);
-    graph->On(PutOptimum, [origin] { origin->tools.Run(PutOptimum); }, [origin] { return origin && origin->tools.IsAllowed(PutOptimum); });
+    graph->On(PutOptimum, [origin] { origin->tools.Run(PutOptimum); },
+              [origin] { return origin && origin->tools.IsAllowed(PutOptimum); });
 }

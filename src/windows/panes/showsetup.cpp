@@ -35,7 +35,7 @@ public:
 
 private:
     QPushButton* AddButton(const char* letter, int command, const char* hint);
-    void Open(int command) { OpenLater(&host.commands, [=, this] { host.commands.Run(command); }); }
+    void Open(int command) { OpenLater(this, [=, this] { host.commands.Run(command); }); }
     void PaintRuns(QPainter& painter, QRectF area) const;
     void PaintRegions(QPainter& painter) const;
     double RowHeight() const { return 1.15 * HeightOf(1); }

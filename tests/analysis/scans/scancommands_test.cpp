@@ -17,6 +17,7 @@
 #include "nucdata/collision/csfile.h"
 #include "nucdata/proj.h"
 #include "platform/files.h"
+#include "plots/choice/plotcsdlg.h"
 #include "plots/window/graph.h"
 #include "reactions/epax.h"
 #include "savedtext.h"
@@ -293,9 +294,19 @@ TEST_F(ScanCommands, OptionsAreCheckedBeforeTheyAreStored)
     EXPECT_EQ(Options().optimalTargetMode, 1);
 
     AblationFitNuclei nuclei;
+    LastPlotChoices().kind = Axis::SumA;
     const TDataFitDlg fit(host, nuclei);
     EXPECT_TRUE(fit.Text(TDataFitDlg::Error).ends_with("#2"));
     EXPECT_FALSE(fit.Control(Dialog::Ok)->isEnabled());
+    EXPECT_EQ(fit.Text(TDataFitDlg::LocalLine), "A = 42");
+    NextDialog<TPlotCS1Dlg>([](TPlotCS1Dlg& chain) {
+        EXPECT_TRUE(chain.IsChecked(TPlotCS1Dlg::Kind + Axis::A));
+        Type(chain, TPlotCS1Dlg::ChainValue, "44");
+        Press(chain, Dialog::Ok);
+    });
+    Press(fit, TDataFitDlg::Change);
+    EXPECT_EQ(fit.Text(TDataFitDlg::LocalLine), "A = 44");
+    EXPECT_EQ(std::pair(LastChains().first, LastChains().last), std::pair(44, 44)) << "plots begin with this chain";
 }
 
 TEST_F(ScanCommands, RangesOfModelRuns)

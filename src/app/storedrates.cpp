@@ -23,7 +23,7 @@ void StoredRates::FollowChange(const SetupText& before)
     isModified = true;
     if (setup.rates != before.rates) {
         NucleusRegistry& present = CalculatedNuclei();
-        if (aside && setup.rates == aside->setup.rates) {
+        if (aside && aside->results && setup.rates == aside->setup.rates) {
             present = std::move(*aside->results);
             aside->results.reset();
         } else {

@@ -1,6 +1,7 @@
 #include "experiment/setuptext.h"
 
-#include "beamline/block.h"
+#include "beamline/blocks/block_delay.h"
+#include "beamline/blocks/block_wedge.h"
 #include "experiment/document.h"
 #include "experiment/documenttext.h"
 #include "nucdata/collision/csfile.h"
@@ -20,6 +21,19 @@ static bool IsNote(std::string_view section, std::string_view key)
     return keys.contains(key) || key.starts_with("OptBeam") || section.ends_with("_FitSettings") || section == "cross_sections";
 }
 
+// Documents only name the files from which these came.
+static void WriteTables(std::ostream& out, const BLOCK& block)
+{
+    if (const auto* wedge = dynamic_cast<const BLOCK_Wedge*>(&block)) {
+        if (wedge->HasProfileData()) wedge->profile->Write(out);
+        if (wedge->HasCustomShapeData()) wedge->customShape->Write(out);
+    }
+    if (const auto* delay = dynamic_cast<const BLOCK_Delay*>(&block))
+        for (const EfficiensyRegion& region : delay->rateEfficiency.regions)
+            if (const distribution2* table = region.file.GetTable())
+                for (int i = 0; i <= table->GetLastIndex(); ++i) out << table->GetXAt(i) << ' ' << table->GetValueAt(i) << '\n';
+}
+
 SetupText DescribeSetup()
 {
     SetupText described;
@@ -36,6 +50,11 @@ SetupText DescribeSetup()
     AppendFormat(described.rates, "%d %d %d %s\n", options.NP, options.MechanismMask, options.ionization_energy,
                  Paths().massExcessFile.c_str());
     described.rates += UserCrossSections().WriteText("");
-    for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) AppendFormat(described.rates, "%p ", block);
+    std::ostringstream blocks;
+    for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) {
+        blocks << block->GetIdentity() << '\n';
+        WriteTables(blocks, *block);
+    }
+    described.rates += blocks.str();
     return described;
 }

@@ -1,5 +1,6 @@
 #include "experiment/document.h"
 
+#include "beamline/blocks/block_delay.h"
 #include "beamline/blocks/block_optic.h"
 #include "beamline/blocks/block_wedge.h"
 #include "beamline/calcblock.h"
@@ -495,6 +496,18 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
 {
     enum Changes { Nothing, Notes, Rates };
     auto& layer = static_cast<BLOCK_M&>(*FindBlockOfKind(BlockKind::Material, 1));
+    auto& wedge = static_cast<BLOCK_Wedge&>(*FindBlockOfKind(BlockKind::Wedge, 1));
+    wedge.customShape = std::make_unique<CustomShape>();
+    wedge.customShape->Build(8, 50, 100);
+    wedge.SetCustomReadInternal(false);
+    wedge.SetCustomFileName("a.cust");
+    auto& trap = static_cast<BLOCK_Delay&>(*CreateBlock(BlockKind::Delay));
+    EfficiensyRegionFile& efficiency = trap.rateEfficiency.regions[0].file;
+    const auto readEfficiency = [&](const char* text) {
+        WriteWholeFile(folder + "/a.eff", text);
+        ASSERT_EQ(efficiency.SetFileName(folder + "/a.eff", true), 1) << efficiency.GetError();
+    };
+    readEfficiency("2 0 0\n1 1\n1e6 0.5\n");
     const struct { const char* what; std::function<void()> change; Changes expected; } cases[] = {
         {"nothing", [] { RecalculateOptics(); }, Nothing},
         {"detector of a plot", [] { Settings().plots.dE = "M3"; }, Nothing},
@@ -504,6 +517,8 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
         {"beam", [] { Projectile().energy_MeVu += 0.001; }, Rates},
         {"layer", [&] { layer.material.SetThicknessValue(50.01); }, Rates},
         {"slit", [&] { layer.planes[0].slits.SetUsed(true); }, Rates},
+        {"shape from a file of the same name", [&] { wedge.customShape->thickness->SetBin(3, 7); }, Rates},
+        {"efficiencies from a file of the same name", [&] { readEfficiency("2 0 0\n1 1\n1e6 0.4\n"); }, Rates},
         {"further reaction", [] { Options().MechanismMask |= 1 << Mechanism::TwoBody; }, Rates},
         {"points of distributions", [] { SetDistributionPoints(128); }, Rates},
         {"own cross section", [] { UserCrossSections().SetEntry(Celement(16, 26), 0.1, 0, 0); }, Rates}};
@@ -518,6 +533,14 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
             EXPECT_EQ(after.notes != before.notes, c.expected == Notes);
         }
     }
+    const SetupText before = DescribeSetup();
+    DeleteBlock(CreateBlock(BlockKind::Drift));
+    EXPECT_EQ(DescribeSetup(), before);
+    CreateBlock(BlockKind::Drift);
+    const SetupText withDrift = DescribeSetup();
+    DeleteBlock(Blocks().Last());
+    CreateBlock(BlockKind::Drift);
+    EXPECT_NE(DescribeSetup(), withDrift) << "another block, of which nothing is known";
 }
 
 TEST_F(Documents, FissionSettingsOfAnotherDocument)

@@ -300,7 +300,7 @@ TEST_F(ScanCommands, OptionsAreCheckedBeforeTheyAreStored)
     EXPECT_FALSE(fit.Control(Dialog::Ok)->isEnabled());
     EXPECT_EQ(fit.Text(TDataFitDlg::LocalLine), "A = 42");
     NextDialog<TPlotCS1Dlg>([](TPlotCS1Dlg& chain) {
-        EXPECT_TRUE(chain.IsChecked(TPlotCS1Dlg::Kind + Axis::A));
+        EXPECT_TRUE(chain.IsChecked(int(TPlotCS1Dlg::Kind) + Axis::A));
         Type(chain, TPlotCS1Dlg::ChainValue, "44");
         Press(chain, Dialog::Ok);
     });

@@ -196,8 +196,8 @@ TEST_F(PlotChoice, RefusesBadLimitsAndRemembersGoodOnes)
     Do(first, {{D::Kind + 8}, {D::Parity + 1}, {D::Ok}});
 
     TPlotCS2QgDlg next(host, choice, range, oddEven);
-    EXPECT_EQ(Chains(), "kind 0 axis 2 1D, 0 to 10 parity 1, method 5") << "five kinds have no sums";
-    EXPECT_FALSE(next.Control(D::AxisButton)->isEnabled());
+    EXPECT_EQ(Chains(), "kind 2 axis 0 1D, 0 to 10 parity 1, method 5") << "five kinds have no sums";
+    EXPECT_FALSE(next.Control(D::AxisButton + 2)->isEnabled());
 }
 
 TEST_F(PlotChoice, ExcitationFunctionsEndWhereBeamsDo)

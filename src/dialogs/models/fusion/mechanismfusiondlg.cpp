@@ -11,7 +11,6 @@
 #include "windows/lists/listshowwindow.h"
 #include "windows/webpages.h"
 
-
 TMechanismFusionDlg::TMechanismFusionDlg(Host host, FusionMode mode)
     : ModelDialog(14, host, GetFusionModeName(mode)), mode(mode), reaction(TargetMaterial().GetMainIngredient()),
       vanishingL(reaction.compound)

@@ -16,6 +16,7 @@
 #include "platform/mechanismset.h"
 #include "plots/choice/plotcs2dbdlg.h"
 #include "plots/window/graph.h"
+#include "transport/registry.h"
 #include "windows/lists/listshowwindow.h"
 
 #include "dialogs/models/modelsetup.h"
@@ -184,6 +185,25 @@ TEST_F(MechanismDialogs, UnreadableDatabaseDoesNotReplaceTheGoodOne)
     EXPECT_EQ(Paths().isomerDatabaseFile, "isomer.dbf");
     EXPECT_NE(ReadTextFile(folder + "/kovapp.ini").value().find("own.kme"), std::string::npos);
     Masses().ReadNuclideDatabase();
+}
+
+TEST_F(MechanismDialogs, AnotherIsomerDatabaseGivesOtherIsomers)
+{
+    using D = TMechanismDlg;
+    Ccalc sulphur(Creglage(16, 27));    // 43S lives 415 ns in a state at 320 keV
+    sulphur.Put(ColRate, 100);
+    CalculatedNuclei().nuclei.push_back(sulphur);
+    ASSERT_EQ(RebuildIsomerList(), 0);
+    std::string own = ReadWholeFile(Paths().programBinDir + "/isomer.dbf").value();
+    own[4] = 1, own[5] = 0;    // holds a single isomer
+    WriteWholeFile(folder + "/own.dbf", own);
+    for (const std::string& database : {folder + "/own.dbf", Paths().programBinDir + "/isomer.dbf"}) {
+        D dialog(host);
+        user.names = {database};
+        Use(dialog, D::BrowseIsomerFile);
+        Press(dialog, Dialog::Ok);
+        EXPECT_EQ(CalculatedNuclei().isomers.GetIsomers().size(), database == folder + "/own.dbf" ? 0u : 1u);
+    }
 }
 
 TEST_F(MechanismDialogs, FragmentationShowsWhatTheModelsUse)

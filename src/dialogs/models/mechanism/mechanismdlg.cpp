@@ -19,6 +19,7 @@
 #include "platform/mechanismset.h"
 #include "platform/paths.h"
 #include "reactions/reactionline.h"
+#include "transport/registry.h"
 
 #include <QtWidgets>
 
@@ -333,7 +334,10 @@ void TMechanismDlg::StoreDatabases()
         Masses().ApplyMethod();
     }
     const bool newIsomers = replace(paths.isomerDatabaseFile, isomerFile, paths.programBinDir);
-    if (newIsomers && ReopenIsomerDatabase() != 0) tell(isomerFile + " cannot be read any more.");
+    if (newIsomers) {
+        if (ReopenIsomerDatabase() != 0) tell(isomerFile + " cannot be read any more.");
+        RebuildIsomerList();
+    }
     const bool newUserDatabase = replace(paths.userDatabaseFile, userDatabase, paths.userDir);
     if (newMasses || newIsomers || newUserDatabase) tell(WriteAppIni());
 }

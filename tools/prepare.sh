@@ -28,7 +28,7 @@ need() {
         install --no-install-recommends "${missing[@]}"
 }
 
-# build <target>: the optimised program or all, in build/release, on all cores.
+# build <target>...: the optimised program, tests or all, in build/release, on all cores.
 build() {
     need g++ cmake ninja-build mold qt6-base-dev libeigen3-dev libgtest-dev libgmock-dev libbenchmark-dev
     if command -v ccache >/dev/null; then
@@ -36,5 +36,5 @@ build() {
         export CCACHE_SLOPPINESS=${CCACHE_SLOPPINESS-pch_defines,time_macros,include_file_mtime,include_file_ctime}
     fi
     [ -f build/release/build.ninja ] || quietly cmake --preset release
-    cmake --build --preset release --target "$1" >&2
+    cmake --build --preset release --target "$@" >&2
 }

@@ -37,21 +37,22 @@ Walk::GroupMoments Walk::CountGroups(int coordinate, DoubleRange range) const
     const double* centres[Spread::CoordinateCount];
     for (int i = 0; i < Spread::CoordinateCount; ++i) centres[i] = set[CentreOfGroup[i]].GetValues();
     const double* const places = centres[coordinate];
-    const auto weight = [=](int j) {
+    const auto isNear = [=](int j) {
         const auto [low, high] = std::minmax({places[std::max(j - 1, 0)], places[j], places[std::min(j + 1, n)]});
-        if (high < range.low || low > range.high) return 0.0;
-        return ions[j] * (j == 0 || j == n ? 0.5 : 1);
+        return high >= range.low && low <= range.high;
     };
+    PointScratch weights(n + 1);
     GroupMoments sum;
     for (int j = 0; j <= n; ++j) {
-        const double here = weight(j);
+        const double here = ions[j] > 0 && isNear(j) ? ions[j] * (j == 0 || j == n ? 0.5 : 1) : 0;
+        weights.Get()[j] = here;
         sum.ions += here;
         for (int i = 0; i < Spread::CoordinateCount; ++i) sum.mean[i] += here * centres[i][j];
     }
     if (!(sum.ions > 0)) return sum;
     for (double& mean : sum.mean) mean /= sum.ions;
     for (int j = 0; j <= n; ++j) {
-        const double share = weight(j) / sum.ions, place = share * (places[j] - sum.mean[coordinate]);
+        const double share = weights.Get()[j] / sum.ions, place = share * (places[j] - sum.mean[coordinate]);
         for (int i = 0; i < Spread::CoordinateCount; ++i) sum.withPlace[i] += place * (centres[i][j] - sum.mean[i]);
         sum.momentum += share * Sqr(centres[Spread::P][j] - sum.mean[Spread::P]);
     }

@@ -435,40 +435,33 @@ void Walk::SpreadPositions(BLOCK& block, const std::array<double, 2>& sideways_m
 namespace {
 
 struct WayOut {
-    double energy_MeVu;    // behind the target; below 0 for an ion that stops
-    double unreacted;
+    double atReaction, made, behind;    // energies (MeV/u) of beam and fragment; below 0 for an ion that stops
 };
 
-// The projectile flies to the depth of the reaction, the fragment through the rest: this share of the target. The gain
-// is that of a fragment over the nucleus that breaks up.
-WayOut FollowFragment(const Ccalc& record, double depth, double rest, double share, double gain)
+// Of a fragment where the beam has the energy Ep. The gain is that over the nucleus that breaks up.
+double GetEnergyMade(const Ccalc& record, double Ep, double gain)
 {
     const OptionRecord& o = Options();
-    const Compound& material = Blocks().Target().material;
-    const Cproj& beam = Projectile();
-    const double Ep = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, material, depth);
     double Ef = Ep;
     const bool byVelocity = (o.mechanism == Mechanism::Fragmentation && Ep > 0 && o.velocityMethod != ConvolutionVelocity) ||
                             o.mechanism == Mechanism::FusionResidue || o.mechanism == Mechanism::FusionFission;
     if (byVelocity)
-        Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(beam, record, Ep));
+        Ef = ScaleEnergyByVelocity(Ep, FragmentVelocityRatioInTarget(Projectile(), record, Ep));
     else if (Ep > 0)
         Ef = GetBreakupEnergy(o.mechanism, Ep);
-    Ef *= gain;
-    const double behind = GetEnergyAfterLayerSigned(record, Ef, material, rest);
-    const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + std::max(Ep, 0.0)) / 2);
-    const double ofFragment =
-        FusionCrossSectionOnMaterial(record, material, (std::max(Ef, 0.0) + std::max(behind, 0.0)) / 2);
-    return {behind, std::exp(-material.GetAtomsPerMillibarn() * ((1 - share) * ofBeam + share * ofFragment))};
+    return Ef * gain;
 }
 
-WayOut FollowBeam(double thickness)
+// The fraction that does not react again, when the fragment flies through this share of the target.
+double GetUnreacted(const Ccalc& record, const WayOut& way, double share)
 {
     const Compound& material = Blocks().Target().material;
     const Cproj& beam = Projectile();
-    const double behind = GetEnergyAfterLayerSigned(beam, beam.energy_MeVu, material, thickness);
-    const double loss_mb = FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + behind) / 2);
-    return {behind, std::exp(-material.GetAtomsPerMillibarn() * loss_mb)};
+    const double ofBeam =
+        FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + std::max(way.atReaction, 0.0)) / 2);
+    const double ofFragment =
+        FusionCrossSectionOnMaterial(record, material, (std::max(way.made, 0.0) + std::max(way.behind, 0.0)) / 2);
+    return std::exp(-material.GetAtomsPerMillibarn() * ((1 - share) * ofBeam + share * ofFragment));
 }
 
 }    // namespace
@@ -477,40 +470,53 @@ WayOut FollowBeam(double thickness)
 bool Walk::FillEnergiesByDepth(const Ccalc& record, distribution& energies)
 {
     BLOCK_Cible& target = Target();
-    const bool isBeam = record.GetFlag();
     const double thickness = std::max(target.GetThickness(), 1e-6);    // all depths have an energy of their own
     const int n = energies.GetLastIndex();
-    const double gain = wide ? energyGain : 1;
+    const double E0 = Projectile().energy_MeVu;
+    const IonRange ofBeam = SelectRangeTable(Projectile(), target.material);
+    openDepths = {0, thickness};
+    sampledPart = 1;
+    if (record.GetFlag()) {    // the beam: a line
+        const double behind = ofBeam.GetEnergyAfterLayerSigned(E0, thickness);
+        target.unstoppedFactor = behind > 0;
+        if (!(behind > 0)) return false;
+        target.unreactedFactor = GetUnreacted(record, {behind, behind, behind}, 0);
+        energies.SetLimits((1 - n / 2 * 1e-9) * behind, (1 + n / 2 * 1e-9) * behind);
+        for (int i = 0; i <= n; ++i) energies.SetValueAt(i, i > 0 && i < n);
+        return true;
+    }
+
+    // The projectile flies to the depth of the reaction, the fragment through the rest.
+    const IonRange ofFragment = SelectRangeTable(record, target.material);
     const auto follow = [&](double depth) {
-        return FollowFragment(record, depth, thickness - depth, 1 - depth / thickness, gain);
+        const double Ep = ofBeam.GetEnergyAfterLayerSigned(E0, depth);
+        const double made = GetEnergyMade(record, Ep, wide ? energyGain : 1);
+        return WayOut{Ep, made, ofFragment.GetEnergyAfterLayerSigned(made, thickness - depth)};
     };
     // Slow residues get out of a thin part of a thick target. Straggling lets some come from a little deeper.
-    openDepths = {0, thickness};
-    if (!isBeam && !wide)
-        openDepths = FindOpenDepths(thickness, [&](double depth) { return follow(depth).energy_MeVu > 0; });
+    if (!wide) openDepths = FindOpenDepths(thickness, [&](double depth) { return follow(depth).behind > 0; });
     const double margin = 0.5 * (openDepths.high - openDepths.low);
     const double first = std::max(openDepths.low - margin, 0.0), last = std::min(openDepths.high + margin, thickness);
     sampledPart = (last - first) / thickness;
-    const WayOut ofBeam = isBeam ? FollowBeam(thickness) : WayOut{};
     before.resize(n + 1);
     double survivors = 0, exits = 0;
+    int counted = 0;
+    // Where all leave, their losses hardly change from one depth to the next.
+    const int stride = follow(first).behind > 0 && follow(last).behind > 0 ? 4 : 1;
     for (int i = 0; i <= n; ++i) {
-        const WayOut way = isBeam ? WayOut{((i - n / 2) * 1e-9 + 1) * ofBeam.energy_MeVu, ofBeam.unreacted}
-                                  : follow(last - i * (last - first) / n);
-        before[i] = way.energy_MeVu;
-        if (!(way.energy_MeVu > 0)) continue;
-        survivors += way.unreacted;
+        const double depth = last - i * (last - first) / n;
+        const WayOut way = follow(depth);
+        before[i] = way.behind;
+        if (!(way.behind > 0)) continue;
         ++exits;
+        if (i % stride != 0) continue;
+        survivors += GetUnreacted(record, way, 1 - depth / thickness);
+        ++counted;
     }
     target.unstoppedFactor = exits / (n + 1);
     if (exits == 0) return false;
-    target.unreactedFactor = survivors / exits;
-
-    if (isBeam) {    // a line
-        energies.SetLimits(before[0], before[n]);
-        for (int i = 0; i <= n; ++i) energies.SetValueAt(i, i > 0 && i < n);
-    } else
-        SpreadOverDepth(last - first, energies);
+    target.unreactedFactor = survivors / counted;
+    SpreadOverDepth(last - first, energies);
     return true;
 }
 

@@ -42,6 +42,17 @@ double IonRange::GetEnergyAfterLayer(double E, double thickness_mgcm2) const
     return table ? EnergyAfterLayer(*table, scale, E, thickness_mgcm2) : std::max(E, 0.);
 }
 
+double IonRange::GetEnergyAfterLayerSigned(double E, double thickness_mgcm2) const
+{
+    if (E == 0) E = -1e-5;
+    if (E < 0) {
+        const double before = GetEnergyAfterLayer(-E, -std::fabs(thickness_mgcm2));
+        return thickness_mgcm2 < 0 ? before : -before;
+    }
+    const double after = GetEnergyAfterLayer(E, thickness_mgcm2);
+    return after > 0 ? after : -GetEnergyFromRange(thickness_mgcm2 - GetRange(E));
+}
+
 double IonRange::GetRangeStraggling(double E) const
 {
     return E > 0 && table ? std::sqrt(table->GetRangeVariance(E) * scale) : 0;
@@ -90,13 +101,7 @@ double GetEnergyAfterMaterial(const Celement& ion, double E, const Compound& mat
 
 double GetEnergyAfterLayerSigned(const Celement& ion, double E, const Compound& material, double thickness_mgcm2)
 {
-    if (E == 0) E = -1e-5;
-    if (E < 0) {
-        const double before = GetEnergyAfterLayer(ion, -E, material, -std::fabs(thickness_mgcm2));
-        return thickness_mgcm2 < 0 ? before : -before;
-    }
-    const double after = GetEnergyAfterLayer(ion, E, material, thickness_mgcm2);
-    return after > 0 ? after : -GetEnergyFromRange(ion, thickness_mgcm2 - GetRange(ion, E, material), material);
+    return SelectRangeTable(ion, material).GetEnergyAfterLayerSigned(E, thickness_mgcm2);
 }
 
 double GetRangeStraggling(const Celement& ion, double E, const Compound& material)

@@ -41,6 +41,7 @@ public:
     double GetRange(double E) const;
     double GetEnergyFromRange(double range_mgcm2) const;
     double GetEnergyAfterLayer(double E, double thickness_mgcm2) const;
+    double GetEnergyAfterLayerSigned(double E, double thickness_mgcm2) const;
     double GetRangeStraggling(double E) const;
     // Variance of the energy loss, MeV2 per mg/cm2, up to 50000 MeV/u.
     double GetStragglingCoefficient(double E) const;

@@ -8,6 +8,7 @@
 #include "nucdata/collision/fusioncompound.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "platform/mechanismset.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -51,7 +52,7 @@ void SetupChecks::FollowBeamAndTarget(User& user)
     const bool wasFusion = std::exchange(fusion, takesPart(FusionResidue) || takesPart(FusionFission));
     const bool same = beam.IsSameNucleus(projectile) && beam.energy_MeVu == projectile.energy_MeVu &&
                       target.IsSame(material) && target.GetEntry3() == material.GetEntry3() &&
-                      target.GetCurrentIngredient().GetElementMass() == material.GetCurrentIngredient().GetElementMass();
+                      HaveSameIsotopes(target, material);
     if (same && wasFusion == fusion) return;
     beam = projectile;
     target = material;

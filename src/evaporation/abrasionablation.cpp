@@ -5,6 +5,7 @@
 #include "nucdata/decay/halflife.h"
 #include "nucdata/tables/isotopemap.h"
 #include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/files.h"
 #include "platform/novalue.h"
@@ -482,11 +483,9 @@ bool AASettingsSnapshot::HasSameModels() const
 
 bool AASettingsSnapshot::IsUnchanged() const
 {
-    // Typed as 184, tungsten is one isotope.
-    const auto mass = [](const Compound& material) { return material.GetCurrentIngredient().GetElementMass(); };
     return fast == Options().AA_fast && beam.IsSameNucleus(Projectile()) &&
            beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) &&
-           mass(target) == mass(TargetMaterial()) && HasSameModels();
+           HaveSameIsotopes(target, TargetMaterial()) && HasSameModels();
 }
 
 CachedAblation& FragmentationRun()

@@ -4,6 +4,7 @@
 #include "evaporation/emexcitation.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
+#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution.h"
 #include "platform/novalue.h"
@@ -64,11 +65,9 @@ FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, 
 // Small changes of beam energy, target thickness and values set by hand are worth no new calculation.
 bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
 {
-    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude, and a mass typed for an element
-    // makes it one isotope.
-    const auto mass = [](const Snapshot& one) { return one.target.GetCurrentIngredient().GetElementMass(); };
+    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude, and each isotope counts.
     if (now.mechanism == Mechanism::FusionFission &&
-        (mass(now) != mass(old) || now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
+        (!HaveSameIsotopes(now.target, old.target) || now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
          (old.energy_MeVu >= 0 && now.energy_MeVu != old.energy_MeVu)))
         return false;
     return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&

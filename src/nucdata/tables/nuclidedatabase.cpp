@@ -157,6 +157,11 @@ std::vector<IsotopeShare> ListIsotopes(const CIngradient& element)
     return isotopes;
 }
 
+bool HaveSameIsotopes(const Compound& a, const Compound& b)
+{
+    return a.GetCurrentIngredient().GetElementMass() == b.GetCurrentIngredient().GetElementMass();
+}
+
 double GetDatabaseHalfLife(const Celement& nucleus, double* error, std::string* note)
 {
     const DatabaseHalfLife found = FindDatabaseHalfLife(nucleus);

@@ -6,6 +6,7 @@
 #include <vector>
 
 class CIngradient;
+class Compound;
 struct DBF;
 
 // The databases of nuclides (one record each) and isomers (one record per gamma ray). Opened at first use.
@@ -38,6 +39,9 @@ struct IsotopeShare {
     double share;    // of the atoms
 };
 std::vector<IsotopeShare> ListIsotopes(const CIngradient& element);
+// Of their main elements. Typed as 184, tungsten is one isotope, though its mass has hardly changed.
+bool HaveSameIsotopes(const Compound& a, const Compound& b);
+
 double GetDatabaseHalfLife(const Celement& nucleus, double* error = nullptr, std::string* note = nullptr);
 
 // Units in which half-lives are stored and shown; the last four are the words of the database.

@@ -41,10 +41,11 @@ void PocketCalculator::Press(char key)
     if (key == 'D' || key == 'R') degrees = key == 'D';
 }
 
-// The first key after a result or an operator begins a new number.
+// The first key after a result or an operator begins a new number. What a function has given can be typed on, but not
+// its exponent.
 void PocketCalculator::StartEntry()
 {
-    if (state != State::Ready) return;
+    if (state != State::Ready && text.find('e') == std::string::npos) return;
     state = State::Shown;
     text = "0";
     negative = false;
@@ -135,8 +136,8 @@ void PocketCalculator::Show(double x)
         std::snprintf(shown, sizeof shown, "%0.13f", x);
         text = shown;
         DropZeros(text);
-        const size_t size = text.size();
-        if (size > 6 && text.compare(size - 6, 5, "00000") == 0 && text.back() != '.') {
+        const size_t size = text.size(), decimals = size - 1 - text.find('.');
+        if (decimals >= 12 && text.compare(size - 6, 5, "00000") == 0) {
             text.back() = '0';
             DropZeros(text);
         }

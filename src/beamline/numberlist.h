@@ -1,20 +1,23 @@
 #pragma once
 
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/text.h"
 
 #include <cmath>
 #include <sstream>
 
-// The numbers at the start of a line, up to the first word or the end; returns how many there were.
+// The numbers at the start of a line, up to the end or the first word that is none, as "1.2D-03"; returns how many.
 inline int ScanNumbers(const std::string& line, double* numbers, int most)
 {
     const char* cursor = line.c_str();
     int count = 0;
     while (cursor && count < most) {
         double value = NAN;
+        std::string word;
+        ScanWord(word, cursor);
         cursor = ScanDouble(value, cursor);
-        if (std::isnan(value) || !HasValue(value)) break;
+        if (std::isnan(value) || !HasValue(value) || !FindHalfNumber(word, 1).empty()) break;
         numbers[count++] = value;
     }
     return count;

@@ -118,6 +118,7 @@ TEST_F(WedgeFiles, ProfileFileAndItsDamages)
         {"a point twice", replaced("\n7\t", "\n6\t"), -100, "line 17: point 6"},
         {"cut in the data", good.substr(0, good.find("\n31\t") + 1), -40, "31 of 41"},
         {"a word in place of the thickness", replaced("\n3\t-25.5000\t", "\n3\t-25.5000\tthick "), -303, "line 13"},
+        {"half a number in its place", replaced("\n3\t-25.5000\t", "\n3\t-25.5000\t1.2D1 "), -303, "line 13"},
     };
     for (const Damage& d : damages) {
         SCOPED_TRACE(d.what);

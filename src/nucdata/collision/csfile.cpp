@@ -7,6 +7,7 @@
 
 #include "numerics/distribution/distribution2.h"
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -39,6 +40,8 @@ std::vector<double> ReadNumbers(const std::string& line)
     }
     return numbers;
 }
+
+std::string TellHalfNumber(const std::string& word) { return "\"" + word + "\" is not a number."; }
 
 std::string TellDecimalComma(const std::string& word)
 {
@@ -99,8 +102,10 @@ std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
 {
     // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
     const std::size_t tag = line.find_first_of("Rr");
-    if (const std::string word = FindDecimalComma(line.substr(0, tag)); !word.empty()) return TellDecimalComma(word);
-    const std::vector<double> numbers = ReadNumbers(line.substr(0, tag));
+    const std::string ownPart = line.substr(0, tag);
+    if (const std::string word = FindHalfNumber(ownPart, 4); !word.empty()) return TellHalfNumber(word);
+    if (const std::string word = FindDecimalComma(ownPart); !word.empty()) return TellDecimalComma(word);
+    const std::vector<double> numbers = ReadNumbers(ownPart);
     if (numbers.size() < 3) return "Z, N and a cross section are expected.";
     const double z = numbers[0], n = numbers[1];
     if (!(z > 0 && z <= MaxZ && n >= 0 && n <= MaxN) || z != std::floor(z) || n != std::floor(n))
@@ -115,7 +120,9 @@ std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
     const char digit = tag + 1 < line.size() ? line[tag + 1] : ' ';
     if (digit >= '0' && digit <= '8') entry.reaction = digit - '0';
     if (mode != CSfileMode::WithExcitation) return {};
-    const std::vector<double> excitation = ReadNumbers(line.substr(std::min(tag + 2, line.size())));
+    const std::string behind = line.substr(std::min(tag + 2, line.size()));
+    if (const std::string word = FindHalfNumber(behind, 2); !word.empty()) return TellHalfNumber(word);
+    const std::vector<double> excitation = ReadNumbers(behind);
     if (excitation.empty()) return "excitation energies are expected behind the reaction.";
     entry.extra[0] = excitation[0];
     entry.extra[1] = excitation.size() > 1 ? excitation[1] : excitation[0];
@@ -176,7 +183,9 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
         const std::vector<double> numbers = ReadNumbers(line);
         if (numbers.empty()) continue;
         const double value = numbers.size() > 1 ? numbers[1] : 0;
-        if (const std::string word = FindDecimalCommaInPair(line); !word.empty()) {
+        if (const std::string half = FindHalfNumber(line, 2); !half.empty()) {
+            complaints.Add(lines.number, TellHalfNumber(half));
+        } else if (const std::string word = FindDecimalCommaInPair(line); !word.empty()) {
             complaints.Add(lines.number, TellDecimalComma(word));
         } else if (numbers[0] < 0 || numbers[0] > 180 || value < 0) {
             complaints.Add(lines.number, "an angle from 0 to 180 degrees and a cross section that is not negative are expected.");

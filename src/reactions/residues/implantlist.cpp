@@ -1,6 +1,7 @@
 #include "reactions/residues/implantlist.h"
 
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/text.h"
 #include "reactions/radiation.h"
 
@@ -42,7 +43,8 @@ std::optional<ImplantList> ReadImplantedIsotopeList(const std::string& path)
         int Z = 0, N = -1;
         double rate = 0;
         ScanDouble(rate, ScanInt(N, ScanInt(Z, lines.line.c_str())));
-        if (Z >= 1 && Z <= 200 && N >= 0 && N <= 200 && rate > 0 && std::isfinite(rate)) list.push_back({Z, N, rate});
+        const bool valid = Z >= 1 && Z <= 200 && N >= 0 && N <= 200 && rate > 0 && std::isfinite(rate);
+        if (valid && FindHalfNumber(lines.line, 3).empty()) list.push_back({Z, N, rate});
     }
     return list;
 }

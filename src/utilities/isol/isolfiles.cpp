@@ -3,6 +3,7 @@
 #include "experiment/toolfiles/keytable.h"
 #include "montecarlo/catcher/isolcatcher.h"
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -67,7 +68,9 @@ int LoadExcitationFunction(o_isol_catcher& setup)
         if (lines.line.starts_with('!') || lines.line.starts_with(';')) continue;
         double energy_MeVu = NoValue, sigma_mb = NoValue;
         ScanDouble(sigma_mb, ScanDouble(energy_MeVu, lines.line.c_str()));
-        if (!HasValue(FiniteOrNoValue(energy_MeVu)) || !HasValue(FiniteOrNoValue(sigma_mb))) return -3;
+        if (!HasValue(FiniteOrNoValue(energy_MeVu)) || !HasValue(FiniteOrNoValue(sigma_mb)) ||
+            !FindHalfNumber(lines.line, 2).empty())
+            return -3;
         rows.emplace_back(energy_MeVu, sigma_mb);
     }
     if (rows.size() < 2) return rows.empty() || text->ends_with('\n') ? -2 : -4;

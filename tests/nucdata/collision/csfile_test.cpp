@@ -61,6 +61,32 @@ TEST_F(CSfileTest, LinesOfEveryKind)
     EXPECT_NE(list.GetReport().find("line 8"), std::string::npos) << list.GetReport();
 }
 
+// A spreadsheet, FORTRAN and a paper write numbers that only begin like one of ours.
+TEST_F(CSfileTest, HalfReadableNumbersAreNamedWithTheirLine)
+{
+    const struct { const char *row, *told; } refused[] = {
+        {"35;50;7,21;0,58", "line 2: \"35;50;7\" is not a number."},
+        {"35 50 1.20D-03", "\"1.20D-03\""},
+        {"35 50 7.21+-0.58", "\"7.21+-0.58\""},
+        {"35 50 7.21(58)", "\"7.21(58)\""},
+        {"35 50 7.2l R3", "\"7.2l\""},
+        {"35; 50; 7,21; 0,58", "(write 7.21"},
+    };
+    for (const auto& c : refused) {
+        CSfile list;
+        list.ReadText(std::string("34 50 1\n") + c.row + "\n");
+        EXPECT_EQ(list.CountEntries(), 1) << c.row;
+        EXPECT_NE(list.GetReport().find(c.told), std::string::npos) << c.row << ": " << list.GetReport();
+    }
+    for (const char* row : {"35 50 7.21 0.58 2012Ku", "35 50 +7.21 (0.58)", "35; 50; 7.21; 0.58", "35 50 7.21(0.58)"}) {
+        CSfile list;
+        list.ReadText(row);
+        EXPECT_EQ(list.GetCrossSectionAt(0), 7.21) << row;
+        EXPECT_EQ(list.GetError(Celement(35, 50), -1), 0.58) << row;
+        EXPECT_EQ(list.GetReport(), "") << row;
+    }
+}
+
 TEST_F(CSfileTest, MissingFileSaysSo)
 {
     CSfile list;
@@ -153,6 +179,9 @@ TEST_F(CSfileTest, AngularDistribution)
         {"30,5 10,0", "line 5: \"30,5\" is not a number (write 30.5)."},
         {"30\t12,6", "line 5: \"12,6\" is not a number (write 12.6)."},
         {"30,5 10", "\"30,5\" is not"},
+        {"30 1.20D-03", "line 5: \"1.20D-03\" is not a number."},
+        {"30;12,6", "\"30;12\""},
+        {"12C at 30 degrees", "\"12C\""},
         {"181 1", "line 5: an angle from 0 to 180"},
     };
     const double integral_mb = data.GetIntegral();

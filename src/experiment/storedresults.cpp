@@ -124,6 +124,15 @@ bool IsInAttachedFile(const CSfile& list)
     return attached.Read() > 0 && attached.WriteText("") == list.WriteText("");
 }
 
+// Without entries the list would be read from its file again. A file that is only out of reach now keeps that right.
+bool IsEmptied(const CSfile& list)
+{
+    if (list.AttachedInside || !list.GetEntries().empty()) return false;
+    CSfile attached;
+    attached.SetFileName(list.GetFileName());
+    return attached.Read() > 0 && !attached.GetEntries().empty();
+}
+
 // Its comment takes the place of the stored one. Returns what could not be read.
 std::string ReadAttachedFile(CSfile& list)
 {
@@ -160,6 +169,7 @@ void WriteUserCrossSections(DocumentWriter& writer)
     const bool isInside = list.AttachedInside || !IsInAttachedFile(list);
     writer.Key("Entries", std::to_string(isInside ? entries.size() : 0), "", "Z, N, mb, error, reaction, extra values, DiffCS");
     if (!isInside) return;
+    if (IsEmptied(list)) writer.Key("Emptied", "1", "", "the attached file is not read");
     int differentials = 0;
     for (const Ccross& entry : entries) {
         std::string row = Format("%d %d", entry.nucleus.GetZ(), entry.nucleus.GetN());
@@ -220,7 +230,7 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
             const DocumentSection* source = differential > 0 ? FindSection(sections, SectionName(differential)) : nullptr;
             if (source && ReadDifferential(*source, read, problems)) list.SetDifEntry(nucleus, reaction, &read);
         }
-    } else if (!list.AttachedInside && !list.GetFileName().empty()) {
+    } else if (!list.AttachedInside && !list.GetFileName().empty() && Count(*section, "Emptied", 1, problems) == 0) {
         problems += ReadAttachedFile(list);
     }
     UserCrossSections() = std::move(list);

@@ -116,6 +116,13 @@ TEST_F(UserCrossSectionDialogs, ADocumentKeepsWhatTheAttachedFileLacks)
     EXPECT_EQ(list.GetCrossSection(sulfur, 0), 3);
 
     attach();
+    list.Clear();
+    save();
+    OpenSetup(document);
+    EXPECT_EQ(list.CountEntries(), 0) << "what was removed stays removed";
+    EXPECT_EQ(list.GetFileName(), "attached.cs");
+
+    attach();
     Options().mechanism = Mechanism::TwoBody;
     save();
     OpenSetup(document);

@@ -11,40 +11,67 @@
 // What documents keep for plots, for single rays, and of the area that was calculated last.
 static bool IsLeftOut(std::string_view section, std::string_view key)
 {
-    static const std::set<std::string_view> sections = {"general", "plots", "monte_carlo", "levmar"};
+    static const std::set<std::string_view> sections = {"general", "plots", "monte_carlo", "levmar", "calculations"};
     return sections.contains(section) || key == "Highest" || key == "Lowerst";
 }
 
 static bool IsNote(std::string_view section, std::string_view key)
 {
-    static const std::set<std::string_view> keys = {"Name", "CalibrTime", "CalibrEnergy", "CalibrX", "CalibrY"};
+    static const std::set<std::string_view> keys = {
+        "Name", "CalibrTime", "CalibrEnergy", "CalibrX", "CalibrY", "Calibration file",
+        "ResolutionE", "Resolution2",                                                           // of a detector
+        "ReferenceRow", "ShowLength", "QB_DontDraw", "QA_DontDraw", "LengthDraw", "Bore"};      // how dialog and scheme show it
     return keys.contains(key) || key.starts_with("OptBeam") || section.ends_with("_FitSettings") || section == "cross_sections";
 }
 
-// Documents only name the files from which these came.
-static void WriteTables(std::ostream& out, const BLOCK& block)
+static void AddRows(std::string& text, std::string_view rows)
 {
-    if (const auto* wedge = dynamic_cast<const BLOCK_Wedge*>(&block)) {
-        if (wedge->HasProfileData()) wedge->profile->Write(out);
-        if (wedge->HasCustomShapeData()) wedge->customShape->Write(out);
+    for (LineReader lines(rows); lines.Next();)
+        if (const std::string row = Trim(lines.line); !row.empty() && row[0] != ';') (text += row) += '\n';
+}
+
+// Without comments and line ends, which an editor may change.
+static SetupText SortKeys(const std::vector<DocumentSection>& document)
+{
+    SetupText sorted;
+    for (const DocumentSection& section : document) {
+        for (const DocumentKey& key : section.keys) {
+            if (IsLeftOut(section.name, key.name)) continue;
+            std::string value = key.Text();
+            // The second of "used,shown,by the aperture" is for pictures.
+            if (const size_t comma = value.find(','); key.name.ends_with("_action") && comma != value.npos) {
+                sorted.notes += value;
+                value.erase(comma, value.find(',', comma + 1) - comma);
+            }
+            std::string& part = IsNote(section.name, key.name) ? sorted.notes : sorted.rates;
+            for (const std::string_view word : {section.name, key.name, std::string_view(value)}) (part += word) += '\n';
+            AddRows(part, key.rows);
+        }
     }
+    return sorted;
+}
+
+// Documents only name the files from which these came.
+static void WriteEfficiencies(std::ostream& out, const BLOCK& block)
+{
     if (const auto* delay = dynamic_cast<const BLOCK_Delay*>(&block))
         for (const EfficiensyRegion& region : delay->rateEfficiency.regions)
             if (const distribution2* table = region.file.GetTable())
                 for (int i = 0; i <= table->GetLastIndex(); ++i) out << table->GetXAt(i) << ' ' << table->GetValueAt(i) << '\n';
 }
 
+static void WriteProfiles(std::ostream& out, const BLOCK& block)
+{
+    if (const auto* wedge = dynamic_cast<const BLOCK_Wedge*>(&block)) {
+        if (wedge->HasProfileData()) wedge->profile->Write(out);
+        if (wedge->HasCustomShapeData()) wedge->customShape->Write(out);
+    }
+}
+
 SetupText DescribeSetup()
 {
-    SetupText described;
     const std::string document = MakeSetupText();
-    for (const DocumentSection& section : ParseSections(document)) {
-        for (const DocumentKey& key : section.keys) {
-            if (IsLeftOut(section.name, key.name)) continue;
-            std::string& part = IsNote(section.name, key.name) ? described.notes : described.rates;
-            for (const std::string_view word : {section.name, key.name, key.value, key.rows}) (part += word) += '\n';
-        }
-    }
+    SetupText described = SortKeys(ParseSections(document));
     // What documents lack. A block that was replaced by its like is another one.
     const OptionRecord& options = Options();
     AppendFormat(described.rates, "%d %d %d %s\n", options.NP, options.MechanismMask, options.ionization_energy,
@@ -53,8 +80,40 @@ SetupText DescribeSetup()
     std::ostringstream blocks;
     for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) {
         blocks << block->GetIdentity() << '\n';
-        WriteTables(blocks, *block);
+        WriteProfiles(blocks, *block);
+        WriteEfficiencies(blocks, *block);
     }
     described.rates += blocks.str();
     return described;
+}
+
+// The shape of the degrader in use, in the digits of its file: the thickness there is that of another layer.
+static void WriteShape(std::ostream& out, const BLOCK& block)
+{
+    const auto* wedge = dynamic_cast<const BLOCK_Wedge*>(&block);
+    if (!wedge) return;
+    const CurvedProfileBase* shape = nullptr;
+    if (wedge->GetProfileMode() == WedgeProfile::Curved) shape = wedge->profile.get();
+    if (wedge->GetProfileMode() == WedgeProfile::Custom) shape = wedge->customShape.get();
+    if (!shape || !shape->HasData()) return;
+    out << Format("%.2f %.2f\n", shape->X0_mm, shape->L_mm);
+    for (int i = 0; i <= shape->tangent->GetLastIndex(); ++i) out << Format("%.5g\n", shape->tangent->GetValueAt(i));
+}
+
+std::string SumOfSetup(const std::vector<DocumentSection>& document)
+{
+    std::ostringstream all;
+    all << SortKeys(document).rates;
+    std::string crossSections;
+    for (const DocumentSection& section : document)
+        if (const DocumentKey* entries = section.name == "cross_sections" ? section.Find("Entries") : nullptr)
+            AddRows(crossSections, entries->rows);
+    all << (crossSections.empty() ? UserCrossSections().WriteText("") : crossSections);    // those of the attached file
+    for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) {
+        WriteShape(all, *block);
+        WriteEfficiencies(all, *block);
+    }
+    uint64_t sum = 14695981039346656037u;    // FNV-1a
+    for (const unsigned char c : all.str()) sum = (sum ^ c) * 1099511628211u;
+    return Format("%016llx", static_cast<unsigned long long>(sum));
 }

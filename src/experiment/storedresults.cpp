@@ -2,6 +2,7 @@
 
 #include "beamline/calcblock.h"
 #include "experiment/documenttext.h"
+#include "experiment/setuptext.h"
 #include "nucdata/collision/csfile.h"
 #include "numerics/distribution/distribution2.h"
 #include "platform/novalue.h"
@@ -239,6 +240,9 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
 
 // ---- calculated nuclei
 
+// Whoever changes what SumOfSetup counts gives this key another name: then older documents keep their rates.
+static constexpr const char* SetupKey = "Setup";
+
 static std::string LayoutText()
 {
     std::string text;
@@ -255,6 +259,7 @@ void WriteResults(DocumentWriter& writer)
     writer.Section("calculations");
     writer.Key("Sections", std::to_string(charges), "", "charge states per row");
     writer.Key("Layout", LayoutText());
+    if (!results.nuclei.empty()) writer.Key(SetupKey, SumOfSetup(ParseSections(writer.text)), "", "sum over what the rates rest on");
     writer.Key("Nuclei", std::to_string(results.nuclei.size()));
     std::string& text = writer.text;
     for (const Ccalc& nucleus : results.nuclei) {
@@ -275,6 +280,9 @@ std::string ReadResults(const std::vector<DocumentSection>& sections)
     const std::string layout = section->Find("Layout") ? section->Find("Layout")->Text() : "";
     if (layout != LayoutText() || Count(*section, "Sections", 10000, problems) != charges) {
         return problems + "the calculated rates belong to another line and were left out\n";
+    }
+    if (const DocumentKey* sum = section->Find(SetupKey); sum && sum->Text() != SumOfSetup(sections)) {
+        return problems + "the calculated rates were left out: the set-up has changed since, here or in a file that it names\n";
     }
 
     NucleusRegistry& results = CalculatedNuclei();

@@ -27,6 +27,7 @@
 
 #include <cmath>
 #include <csignal>
+#include <cstring>
 #include <map>
 #include <set>
 
@@ -301,6 +302,89 @@ TEST_F(Documents, ResultsOfAnotherLineAreLeftOut)
     EXPECT_NE(user.heard[0].find("another line"), std::string::npos);
 }
 
+// People edit their documents, and scripts make fifteen proposals out of one.
+TEST_F(Documents, RatesStayWithTheSetupThatTheyWereCalculatedFor)
+{
+    MakeEventfulExperiment();
+    Projectile().energy_MeVu = 345.67891234;    // more digits than are written
+    const std::string text = Text();
+    const auto hasRates = [&](const std::string& document) {
+        user.heard.clear();
+        EXPECT_EQ(Load(document), 0);
+        const bool kept = CalculatedNuclei().GetLastIndex() == 7;
+        EXPECT_EQ(user.heard.size(), kept ? 0u : 1u);
+        EXPECT_TRUE(kept || user.heard[0].find("rates were left out") != std::string::npos) << user.heard[0];
+        return kept;
+    };
+    EXPECT_TRUE(hasRates(text));
+    EXPECT_TRUE(hasRates(Text())) << "saved once more";
+    const struct { const char *what, *before, *after; bool areKept; } edits[] = {
+        {"line ends", "\r\n", "\n", true},
+        {"a remark", "[projectile]\r\n", "[projectile]\r\n; the beam of May\r\n", true},
+        {"another unit behind it", "; MeV/u", "; MeV per nucleon", true},
+        {"the title", "run ", "walk ", true},
+        {"the name of a detector", "a;b", "a;c", true},
+        {"its resolution", "Resolution2              = 0", "Resolution2              = 3", true},
+        {"the energy", "= 345.67", "= 100.67", false},
+        {"a layer", ",100,0.93,", ",101,0.93,", false},
+        {"a term of third order", "-2.5e-07", "-2.6e-07", false},
+        {"an option", "Sigma0 ", "Sigma1 ", false},
+        {"a cross section", "20 30 1.5 ", "20 30 1.6 ", false},
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(edit.what);
+        std::string edited = text;
+        const size_t length = std::strlen(edit.before);
+        ASSERT_NE(text.find(edit.before), text.npos);
+        for (size_t at = 0; (at = edited.find(edit.before, at)) != edited.npos; at += std::strlen(edit.after)) edited.replace(at, length, edit.after);
+        EXPECT_EQ(hasRates(edited), edit.areKept);
+    }
+    std::string older = text;
+    older.replace(older.find("= 345.67"), 4, "= 10");
+    older.erase(older.find("\nSetup  "), older.find("\nNuclei  ") - older.find("\nSetup  "));
+    EXPECT_TRUE(hasRates(older)) << "documents of earlier versions have no sum";
+
+    CreateDefaultSetup();
+    const char* const saved = "[projectile]\nEnergy = 140 ; MeV/u\n[M1_Block]\nName = PIN\n[M1_Material]\ndetector = 1,0,65,2.33,0,0\n"
+                              "[D1_Slits]\nX_action = 1,1,1\n[D1_Matrix]\nThirdOrder = 1\n3 0 3 0 0 0 0 0 1e-05\n";
+    EXPECT_EQ(SumOfSetup(ParseSections(saved)), "3afb29a5ce9e213e") << "saved documents lose their rates: the key needs another name now";
+}
+
+TEST_F(Documents, RatesStayWithTheFilesThatTheyRestOn)
+{
+    const std::string crossSections = Paths().crossSectionDir + "/a.cs", efficiencies = folder + "/a.eff";
+    CSfile& list = UserCrossSections();
+    auto& trap = static_cast<BLOCK_Delay&>(*CreateBlock(BlockKind::Delay));
+    const auto write = [&](const std::string& mb, const std::string& efficiency) {
+        WriteWholeFile(crossSections, "! measured\n16 26 " + mb + "\n");
+        WriteWholeFile(efficiencies, "2 0 0\n1 1\n1e6 " + efficiency + "\n");
+    };
+    const auto countAfterLoad = [&](const std::string& document) { return Load(document) == 0 ? CalculatedNuclei().GetLastIndex() + 1 : -1; };
+    write("0.12345", "0.5");
+    list.AttachedInside = 0;
+    list.SetFileName("a.cs");
+    ASSERT_EQ(list.Read(), 1);
+    ASSERT_EQ(trap.rateEfficiency.regions[0].file.SetFileName(efficiencies, true), 1);
+    AssignChargeSections();
+    ResultColumns().Rebuild();
+    AddCalculatedNucleus(Ccalc(16, 26));
+    const std::string text = Text();
+    EXPECT_EQ(countAfterLoad(text), 1);
+    write("0.2", "0.5");
+    EXPECT_EQ(countAfterLoad(text), 0);
+    write("0.12345", "0.4");
+    EXPECT_EQ(countAfterLoad(text), 0);
+    std::filesystem::remove(crossSections);
+    EXPECT_EQ(countAfterLoad(text), 0);
+
+    // Calculated without the file, which then comes back.
+    AddCalculatedNucleus(Ccalc(16, 26));
+    const std::string without = Text();
+    EXPECT_EQ(countAfterLoad(without), 1);
+    write("0.12345", "0.4");
+    EXPECT_EQ(countAfterLoad(without), 0);
+}
+
 TEST_F(Documents, AConfigurationLeavesTheBeamAlone)
 {
     const std::string line = Text(FilePart::Configuration);
@@ -514,6 +598,9 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
         {"last area", [] { Experiment().highest = Celement(5, 5); }, Nothing},
         {"name", [&] { layer.SetName("PIN"); }, Notes},
         {"calibration", [&] { layer.calibrEnergy.SetDirect(2, 0); }, Notes},
+        {"resolution", [&] { layer.material.SetEntry(0, 3), layer.material.SetResolutionCoef0(0.5); }, Notes},
+        {"cell of a magnet", [] { static_cast<BLOCK_Optic*>(FindBlockOfKind(BlockKind::Dipole, 1))->referenceRow = 2; }, Notes},
+        {"slits in pictures", [&] { layer.planes[0].slits.SetShown(!layer.planes[0].slits.IsShown()); }, Notes},
         {"beam", [] { Projectile().energy_MeVu += 0.001; }, Rates},
         {"layer", [&] { layer.material.SetThicknessValue(50.01); }, Rates},
         {"slit", [&] { layer.planes[0].slits.SetUsed(true); }, Rates},

@@ -24,6 +24,7 @@
 #include "transport/registry.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
@@ -89,13 +90,6 @@ DocumentOptions OptionsOf(std::initializer_list<const char*> sections)
     return options;
 }
 
-DocumentOption Pick(const DocumentOptions& from, const char* name, const char* comment = "", const char* unit = "")
-{
-    const auto found = std::find_if(from.begin(), from.end(),
-                                    [&](const DocumentOption& o) { return SameText(o.key->DocumentName(), name); });
-    return {found->key, unit, comment};
-}
-
 void OptionKeys(KeyExchange& file, const DocumentOptions& options, StoredOptions& stored)
 {
     for (const DocumentOption& option : options) {
@@ -105,46 +99,36 @@ void OptionKeys(KeyExchange& file, const DocumentOptions& options, StoredOptions
     }
 }
 
+bool IsEpaxCoefficient(const DocumentOption& option) { return std::string(option.key->key).starts_with("EPAX_p_"); }
+
 const DocumentOptions& MainOptions()
 {
     static const DocumentOptions options = [] {
-        const DocumentOptions all = OptionsOf({"Mechanism", "Display"});
-        DocumentOptions picked = {
-            Pick(all, "Reaction", "0-8 main mechanism"),
-            Pick(all, "Charge states", "0-no, 1-yes"),
-            Pick(all, "CrossSection_FitFile", "0-Fit, 1-File"),
-            Pick(all, "EPAX Cross Section", "0-4"),
-            Pick(all, "AA_fast"),
-            Pick(all, "Charge method", "charge calculations method  0-5"),
-            Pick(all, "Energy Loss", "energy loss calculation method 0-3"),
-            Pick(all, "Energy straggling", "0-KOVA, 1-ATIMA"),
-            Pick(all, "Anglular straggling", "0-KOVA, 1-ATIMA"),
-            Pick(all, "EnergyStragMethod", "0-table, 1-integrate"),
-            Pick(all, "EnergyStragShape", "0-Gauss, 1-Landau-Vavilov"),
-            Pick(all, "StragglingCoef1"),
-            Pick(all, "StragglingCoef2"),
-            Pick(all, "Width Coef"),
-            Pick(all, "gZt Correction"),
-            Pick(all, "PowerCoefLeon"),
-            Pick(all, "EquilThickness"),
-            Pick(all, "EquilibriumMode", "0-equilibrium, 1-non"),
-            Pick(all, "UB_Global", "", "MeV/u"),
-            Pick(all, "MinZ_Global"),
-            Pick(all, "UseChargeForEnergy", "0-no, 1-yes, 2-auto"),
-            Pick(all, "EnergyValueAuto", "", "MeV/u"),
-            Pick(all, "ChargeStateOptim"),
-            Pick(all, "ZmQ_AfterReactn"),
-            Pick(all, "MassMethod"),
-            Pick(all, "MassDataBase"),
-            Pick(all, "Mass formula"),
-            Pick(all, "Prim.beam scatter"),
-            Pick(all, "BrhoMeanMax"),
-            Pick(all, "BrhoMeMaLeRi"),
-            Pick(all, "CutEdgeEffect"),
-            Pick(all, "RateThreshold", "", "pps"),
+        const struct { const char *name, *comment, *unit = ""; } notes[] = {
+            {"Reaction", "0-8 main mechanism"},
+            {"Charge method", "charge calculations method  0-5"},
+            {"Energy Loss", "energy loss calculation method 0-3"},
+            {"Energy straggling", "0-KOVA, 1-ATIMA"},
+            {"Anglular straggling", "0-KOVA, 1-ATIMA"},
+            {"EnergyStragMethod", "0-table, 1-integrate"},
+            {"EnergyStragShape", "0-Gauss, 1-Landau-Vavilov"},
+            {"UseChargeForEnergy", "0-no, 1-yes, 2-auto"},
+            {"EnergyValueAuto", "", "MeV/u"},
+            {"EquilibriumMode", "0-equilibrium, 1-non"},
+            {"UB_Global", "", "MeV/u"},
+            {"EPAX Cross Section", "0-4"},
+            {"RateThreshold", "", "pps"},
+            {"Charge states", "0-no, 1-yes"},
+            {"CrossSection_FitFile", "0-Fit, 1-File"},
         };
-        for (const DocumentOption& limit : OptionsOf({"ChargeSuppression"})) picked.push_back(limit);
-        return picked;
+        DocumentOptions all = OptionsOf({"Mechanism", "Display", "ChargeSuppression"});
+        std::erase_if(all, IsEpaxCoefficient);
+        for (DocumentOption& option : all) {
+            for (const auto& note : notes) {
+                if (SameText(option.key->DocumentName(), note.name)) option.comment = note.comment, option.unit = note.unit;
+            }
+        }
+        return all;
     }();
     return options;
 }
@@ -390,7 +374,7 @@ void ExperimentKeys(KeyExchange& file, FilePart part, StoredOptions& stored)
     file.Section("fragmentation");
     OptionKeys(file, OptionsOf({"Velocity", "Momentum", "Friedman", "Convolution"}), stored);
     DocumentOptions epax = OptionsOf({"Mechanism"});
-    std::erase_if(epax, [](const DocumentOption& o) { return !std::string(o.key->key).starts_with("EPAX_p_"); });
+    std::erase_if(epax, std::not_fn(IsEpaxCoefficient));
     OptionKeys(file, epax, stored);
     file.Section("fusion");
     OptionKeys(file, OptionsOf({"Fusion"}), stored);

@@ -385,6 +385,18 @@ TEST_F(Documents, RatesStayWithTheFilesThatTheyRestOn)
     EXPECT_EQ(countAfterLoad(without), 0);
 }
 
+// One that is missing here is neither saved nor does it clear the rates when it changes.
+TEST_F(Documents, EveryOptionWithAKeyStandsInTheSetup)
+{
+    std::set<std::string> keys;
+    const std::string text = MakeSetupText();
+    for (const DocumentSection& section : ParseSections(text))
+        for (const DocumentKey& key : section.keys) keys.emplace(key.name);
+    for (const OptionSection& section : OptionsFileSections())
+        for (const OptionKey& key : section.keys)
+            EXPECT_TRUE(!key.documentKey || keys.contains(key.DocumentName())) << "[" << section.name << "] " << key.key;
+}
+
 TEST_F(Documents, AConfigurationLeavesTheBeamAlone)
 {
     const std::string line = Text(FilePart::Configuration);

@@ -615,7 +615,8 @@ bool HoldsLineAlone(const DocumentFile& document)
 {
     const std::vector<DocumentSection> sections = ParseSections(document.text);
     const SortedSections sorted = SortSections(sections);
-    return !sorted.blocks.empty() && std::ranges::none_of(sections, [](const DocumentSection& section) {
+    const bool hasLine = !sorted.blocks.empty() || sorted.experiment.contains("beam_optics");    // perhaps without blocks
+    return hasLine && std::ranges::none_of(sections, [](const DocumentSection& section) {
         return SameText(section.name, "options") || SameText(section.name, "target") || section.Find("Projectile");
     });
 }

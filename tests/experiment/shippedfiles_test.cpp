@@ -37,6 +37,7 @@ TEST_F(ShippedFiles, ReadWithoutAComplaint)
             } else if (kind == ".kpp" || kind == ".kcn") {
                 const std::optional<DocumentFile> file = OpenDocument(path);
                 ASSERT_TRUE(file);
+                EXPECT_EQ(HoldsLineAlone(*file), kind == ".kcn") << "else a save would make a document of it";
                 EXPECT_EQ(ReadDocumentFile(user, *file, kind == ".kpp" ? FilePart::Document : FilePart::Configuration), 0);
             } else {
                 continue;

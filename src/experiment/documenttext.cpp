@@ -120,7 +120,7 @@ bool KeyExchange::Numbers(const char* key, const std::string& present, const std
                           const char* unit, const char* comment)
 {
     const auto text = Line(key, present, unit, comment);
-    if (text) Complain(key, TakeValues(*text, values));
+    if (text) Complain(key, TakeAllValues(*text, values));
     for (size_t i = 0; writer && i < values.size(); ++i) Complain(key, values[i].FindFault());
     return text.has_value();
 }

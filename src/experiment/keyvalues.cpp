@@ -57,3 +57,12 @@ std::string TakeValues(const std::string& text, const std::vector<KeyValue>& val
     if (KeyValue(surplus).Take(nextWord()).empty()) tell(Format("there are more than %zu numbers", values.size()));
     return faults;
 }
+
+std::string TakeAllValues(const std::string& text, const std::vector<KeyValue>& values)
+{
+    size_t count = 0;
+    std::string word;
+    for (const char* next = text.c_str(); (next = ScanWord(word, next)) != nullptr && (count < values.size() || ReadNumber(word));) ++count;
+    if (count == values.size()) return TakeValues(text, values);
+    return Format("%.40s are %zu numbers in place of %zu (write 1.5, not 1,5)", text.c_str(), count, values.size());
+}

@@ -29,6 +29,8 @@ private:
 
 // The numbers of one line, in order; where it ends early the others keep their values. Returns what is wrong, or "".
 std::string TakeValues(const std::string& text, const std::vector<KeyValue>& values);
+// The same for a line that is only taken whole: where a decimal comma makes two numbers of one, all behind it have moved.
+std::string TakeAllValues(const std::string& text, const std::vector<KeyValue>& values);
 
 // In this format, or with seven digits where the format would change the value: a gap of 0.4 mm is not 0.000 m.
 std::string PrintFaithfully(const char* format, double value);

@@ -470,17 +470,22 @@ TEST_F(Documents, NumbersOutOfRange)
 TEST_F(Documents, WhatTheFileSaysWrongIsTold)
 {
     const char* const text = "[general]\nTitle=x\n[fragmentation]\nSigma0 = 92,5\nSigmaM = many\n[options]\nEnergy Loss = 7\n"
+                             "[D1_Slits]\nX_size = -5,5\nY_size = 0,-5,5,-20,5,5,20\n"
                              "[D1_Optics]\nAfter_Quad = 21\n[W1_WedgeSettings]\nExternalInternal=0\nProfileFileName=none.degra\n"
                              "[weather]\nrain = 1\n";
     ASSERT_EQ(Load(text), 0);
     ASSERT_EQ(user.heard.size(), 1u);
     for (const char* told : {"[fragmentation] Sigma0: 92,5 is not a number (write 92.5)\n", "[fragmentation] SigmaM: many is not a number\n",
                              "[options] Energy Loss: 7 is more than 3\n", "[D1_Optics] After_Quad: 21 is more than 20\n",
+                             "[D1_Slits] X_size: -5,5 are 2 numbers in place of 5", "[D1_Slits] Y_size: ",
                              "none.degra: there is no such file\n", "[weather] is unknown"}) {
         EXPECT_NE(user.heard[0].find(told), std::string::npos) << told << "\n" << user.heard[0];
     }
     EXPECT_EQ(Options().Sigma0, 90);
     EXPECT_EQ(Options().energyLossMethod, 2);
+    const BLOCK_Component(&planes)[2] = FindBlockOfKind(BlockKind::Dipole, 1)->planes;
+    EXPECT_EQ(planes[0].slits.GetLeft(), SlitLimits().GetLeft());
+    EXPECT_EQ(planes[1].slits.GetRight(), SlitLimits().GetRight());
 }
 
 // Found by feeding the readers with damaged files.

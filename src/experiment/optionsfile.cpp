@@ -73,6 +73,8 @@ bool IsChangedElsewhere(const OptionKey& key, const ChangeFlags& changed)
     return std::ranges::any_of(guests, [&](auto& one) { return changed.Test(one.changeBit) && SameText(one.key, key.key); });
 }
 
+std::string OwnOptionsPath() { return AbsolutePath(Paths().optionsFile, Paths().optionsDir); }
+
 // The one that the document names. But a document may come from anybody, without that file, and may name any other: only
 // one in the folder of options is written by itself, and the user's own one takes its place.
 std::string FindCurrentFile()
@@ -80,7 +82,7 @@ std::string FindCurrentFile()
     const std::string& folder = Paths().optionsDir;
     const std::string named = std::filesystem::path(AbsolutePath(Experiment().optionsName, folder)).lexically_normal().string();
     const std::string inside = std::filesystem::path(folder + "/").lexically_normal().string();
-    return named.starts_with(inside) && LoadOptions(named) ? named : AbsolutePath(Paths().optionsFile, folder);
+    return named.starts_with(inside) && LoadOptions(named) ? named : OwnOptionsPath();
 }
 
 // False when the file is none of options.
@@ -97,6 +99,12 @@ bool ReadInto(StoredOptions& stored, const std::string& name, std::string& probl
     return true;
 }
 
+// A file in which all stands already is left alone: it may be write-protected.
+std::string SaveChanges(const ProfileFile& file, const std::string& before, const std::string& path)
+{
+    return file.Text() == before || file.Save(path) ? "" : TellWriteFailure(path);
+}
+
 std::string AppIniPath() { return Paths().userDir + "kovapp.ini"; }
 
 // What this program has read from a file, or written there. Another program that runs beside it may have stored its own
@@ -111,6 +119,7 @@ struct KnownFile {
     }
 };
 
+// The user's own one, as it was read at the start.
 KnownFile& KnownOptionsFile()
 {
     static KnownFile known;
@@ -123,6 +132,22 @@ KnownFile& KnownAppIni()
     return known;
 }
 
+// Nobody has asked to keep what stands on the screen at the end, so no file that a document names gets it.
+std::string WriteShownOptions(StoredOptions& stored)
+{
+    KnownFile& own = KnownOptionsFile();
+    const std::string path = own.path.empty() ? OwnOptionsPath() : own.path;
+    ProfileFile file = ProfileFile::Load(path);
+    const std::string before = file.Text();
+    for (const OptionSection& section : OptionsFileSections()) {
+        if (section.changeBit != ShownOptions) continue;
+        for (const OptionKey& key : section.keys) {
+            if (own.HasChanged(key, stored, path)) file.Set(section.name, key.key, key.Print(stored));
+        }
+    }
+    return SaveChanges(file, before, path);
+}
+
 }  // namespace
 
 bool ReadOptionsFile(const std::string& name, User* user)
@@ -131,7 +156,7 @@ bool ReadOptionsFile(const std::string& name, User* user)
     std::string problems;
     if (!ReadInto(stored, name, problems)) return false;
     ApplyStoredOptions(stored);
-    KnownOptionsFile() = {AbsolutePath(name, Paths().optionsDir), stored};
+    if (const std::string path = AbsolutePath(name, Paths().optionsDir); path == OwnOptionsPath()) KnownOptionsFile() = {path, stored};
     FollowDistributionPoints();
     EnsureMainMechanismEnabled();
     if (user && !problems.empty()) user->Show(Box::Note, "These values were replaced by their defaults:\n" + problems, name);
@@ -166,19 +191,19 @@ std::string WriteOptionsFile(const std::string& name, Sections which)
     const std::string path = name.empty() ? FindCurrentFile() : AbsolutePath(name, Paths().optionsDir);
     StoredOptions stored = CollectStoredOptions();
     ProfileFile file = ProfileFile::Load(path);
+    const std::string before = file.Text();
     for (const OptionSection& section : OptionsFileSections()) {
+        if (which == Sections::Changed && section.changeBit == ShownOptions) continue;
         const bool isWritten = which == Sections::All || changed.Test(section.changeBit);
         if (isWritten && SameText(section.name, "MSP144")) WriteCompoundToProfile(file, section.name, stored.mspDetectorMaterial);
-        // Nobody has asked to keep these: they are what is shown at the end.
-        const bool onlyShown = which == Sections::Changed && section.changeBit == ShownOptions;
         for (const OptionKey& key : section.keys) {
-            if (onlyShown && !KnownOptionsFile().HasChanged(key, stored, path)) continue;
             if (isWritten || IsChangedElsewhere(key, changed)) file.Set(section.name, key.key, key.Print(stored));
         }
     }
-    if (!file.Save(path)) return TellWriteFailure(path);
-    changed = {};
-    return "";
+    std::string problem = SaveChanges(file, before, path);
+    if (problem.empty() && which == Sections::Changed && changed.Test(ShownOptions)) problem = WriteShownOptions(stored);
+    if (problem.empty()) changed = {};
+    return problem;
 }
 
 void ReadAppIni()

@@ -203,7 +203,7 @@ TEST_F(OptionsFile, WhatAnotherProgramHasStoredStays)
     EXPECT_EQ(ReadProfileInt("Display", "sound", -1, ini), !Options().sound);
     EXPECT_EQ(ReadProfileInt("AlphaDecay", "Model", -1, ini), 2);
 
-    Experiment().optionsName = "my.kopt";
+    Paths().optionsFile = "my.kopt";
     WriteWholeFile(path, "[Display]\ndisplay1=1\ndisplay2=2\n");
     ASSERT_TRUE(ReadOptionsFile(path));
     WriteProfileText("Display", "display1", "7", path);
@@ -212,6 +212,27 @@ TEST_F(OptionsFile, WhatAnotherProgramHasStoredStays)
     ASSERT_EQ(WriteOptionsFile(), "");
     EXPECT_EQ(ReadProfileInt("Display", "display1", -1, path), 7);
     EXPECT_EQ(ReadProfileInt("Display", "display2", -1, path), 5);
+}
+
+// The group shares its file, and somebody has only looked at a document that names it.
+TEST_F(OptionsFile, WhatWasShownLastStaysWithTheUser)
+{
+    const std::string group = folder + "/options/group.kopt", shared = "[Display]\ndisplay2=2\nthreshold=1e-9\n";
+    WriteWholeFile(group, shared);
+    WriteWholeFile(path, "[Display]\ndisplay2=2\n");
+    Paths().optionsFile = "my.kopt";
+    ASSERT_TRUE(ReadOptionsFile(path));
+    Experiment().optionsName = "group.kopt";
+    Options().display2 = 5;
+    EXPECT_EQ(FreeGlobalSetup(), "");
+    EXPECT_EQ(ReadWholeFile(group), shared);
+    EXPECT_EQ(ReadProfileInt("Display", "display2", -1, path), 5);
+
+    ASSERT_TRUE(ReadOptionsFile(path));
+    std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+    EXPECT_EQ(FreeGlobalSetup(), "") << "nothing has changed";
+    Options().display2 = 6;
+    EXPECT_NE(FreeGlobalSetup(), "");
 }
 
 TEST_F(OptionsFile, NoOptionLosesDigits)

@@ -188,7 +188,13 @@ std::string TemporaryNameOf(const std::string& path)
 {
     char machine[256] = {};
     gethostname(machine, sizeof machine - 1);
-    return path + Format(".%04zx-%d.tmp", std::hash<std::string_view>()(machine) & 0xFFFF, int(getpid()));
+    const std::hash<std::string_view> hash;
+    // No name may have more than 255 bytes. One that leaves no room for the ending is told from its like by a sum.
+    constexpr size_t LongestName = 200;
+    const size_t start = path.rfind('/') + 1;
+    const std::string front = path.size() - start <= LongestName
+        ? path : path.substr(0, start + LongestName - 16) + Format("%016zx", hash(path.substr(start)));
+    return front + Format(".%04zx-%d.tmp", hash(machine) & 0xFFFF, int(getpid()));
 }
 
 // Those of this machine's programs that were ended before they could rename or remove them.

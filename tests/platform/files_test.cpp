@@ -107,6 +107,14 @@ TEST_F(Files, AFailedSaveLeavesTheOldFile)
     EXPECT_FALSE(WriteWholeFile(folder + "/none/a.kpp", "new"));
 }
 
+TEST_F(Files, TheLongestNamesCanBeSaved)
+{
+    const std::string start = folder + "/files/" + std::string(250, 'x');
+    for (const char* end : {"1.kpp", "2.kpp"}) EXPECT_TRUE(WriteWholeFile(start + end, end));
+    EXPECT_EQ(ReadWholeFile(start + "1.kpp"), "1.kpp");
+    EXPECT_NE(TemporaryNameOf(start + "1.kpp"), TemporaryNameOf(start + "2.kpp"));
+}
+
 TEST_F(Files, ALinkInPlaceOfTheNewFileLeadsNowhere)
 {
     const std::string path = folder + "/files/a.kpp", thesis = folder + "/thesis.tex";

@@ -9,6 +9,7 @@
 #include "nucdata/matter/chargestates.h"
 #include "nucdata/proj.h"
 #include "platform/files.h"
+#include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/text.h"
 #include "platform/user.h"
@@ -319,9 +320,15 @@ void PrintTableHead(std::string& report, const std::vector<BLOCK*>& blocks, int 
     report += "\n";
 }
 
+// A nucleus that does not get there has no value.
+std::string ValueOrDash(double value, int width, int decimals)
+{
+    return HasValue(FiniteOrNoValue(value)) ? Format("%*.*f", width, decimals, value) : std::string(width - 1, ' ') + "-";
+}
+
 void PrintValue(std::string& report, double value, int width)
 {
-    AppendFormat(report, "%*.*f|", width, std::min(2, FitDecimals(value, width)), value);
+    report += ValueOrDash(value, width, std::min(2, FitDecimals(value, width))) + "|";
 }
 
 // A row for each nucleus with a value and its width at every block, as test rays give them.
@@ -373,9 +380,13 @@ void PrintTimesOfFlight(std::string& report, Progress& progress, BLOCK* start, B
         TraceTestRays(request);
         report += Margin;
         PrintNucleus(report, entry);
-        if (byRF) AppendFormat(report, " %7.2f |", request.tof_ns.mean);
-        AppendFormat(report, " %7.2f | %7.2f | %7.2f | %7.2f |\n", request.rawTof_ns, request.tof_ns.width,
-                     entry.Get(ColEnergyAfterTarget), entry.Get(ColEnergyDeviation));
+        const auto print = [&](double value) { report += " " + ValueOrDash(value, 7, 2) + " |"; };
+        if (byRF) print(request.tof_ns.mean);
+        print(request.rawTof_ns);
+        print(request.tof_ns.width);
+        print(entry.Get(ColEnergyAfterTarget));
+        print(entry.Get(ColEnergyDeviation));
+        report += "\n";
         progress.Advance();
     }
     rule();

@@ -61,6 +61,21 @@ TEST(Report, AnUnknownHalfLifeIsBlank)
     EXPECT_EQ(report.find("-7.77e+02"), std::string::npos);
 }
 
+// As of a reopened document, whose products of a degrader have lost their parents.
+TEST(Report, WhatHasNoValueIsADash)
+{
+    ReportLine r;
+    r.Add(16, 26, 1);
+    r.Add(15, 26, 1);
+    const size_t widths = TableWidths(r.Make(ReportPart::All)).size();
+    CalculatedNuclei()[1].Put(ColEnergyAfterTarget, NoValue);
+    CalculatedNuclei()[1].Put(ColEnergyDeviation, NoValue);
+    const std::string report = r.Make(ReportPart::All);
+    EXPECT_THAT(report, Not(HasSubstr("-777")));
+    EXPECT_THAT(report, HasSubstr("|       - |       - |"));
+    EXPECT_EQ(TableWidths(report).size(), widths);
+}
+
 TEST(Report, ColumnsStayInPlace)
 {
     for (const bool charges : {false, true})

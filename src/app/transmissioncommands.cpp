@@ -26,7 +26,6 @@
 static void ExpectModelRuns(int lastZ)
 {
     AblationRange& range = AblationRangeSettings();
-    range.escapeRequested = false;
     range.promptMode = AblationRange::Ask;
     range.lastZ = lastZ;
 }
@@ -35,8 +34,9 @@ namespace {
 
 // They belong to the document. What was known before stays as it is.
 struct NewResults {
-    ~NewResults() { Experiment().isModified |= CalculatedNuclei().GetLastIndex() != known; }
-    const int known = CalculatedNuclei().GetLastIndex();
+    ~NewResults() { Experiment().isModified |= Count() != known; }
+    static std::pair<int, double> Count() { return {CalculatedNuclei().GetLastIndex(), CalculatedNuclei().rateSum}; }
+    const std::pair<int, double> known = Count();
 };
 
 }  // namespace
@@ -138,10 +138,7 @@ void TransmissionCommands::CmCalcAllNuclei()
                != Answer::Yes)
         return;
 
-    Celement top = GetHeaviestProduct();
-    // Pick-up reactions make nuclei a little beyond the beam.
-    if (mechanism == Fragmentation) top.Set(top.GetZ() + 1, top.GetN() + 2);
-
+    const Celement top = GetTopOfAllNuclei();
     const TimeStamp start = GetTimeStamp();
     Experiment().highest = Experiment().lowest = lowestReached = top;
     const AreaEnding ending = CalcRectangle(top, Celement(1, 0), "All nuclei");

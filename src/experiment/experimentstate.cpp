@@ -165,12 +165,7 @@ std::string FreeGlobalSetup()
 void SetDistributionPoints(int points)
 {
     Options().NP = points;
-    for (BLOCK* block = Blocks().First(); block != nullptr; block = block->GetNext()) {
-        block->ResetDistributions();
-        for (int user = 0; user < int(BlockUser::Count); ++user) {
-            if (BlockData* data = block->FindData(BlockUser(user))) data->Resize();
-        }
-    }
+    for (BLOCK* block = Blocks().First(); block != nullptr; block = block->GetNext()) block->ResetDistributions();
 }
 
 bool FollowDistributionPoints()

@@ -302,6 +302,7 @@ std::string ReadResults(const std::vector<DocumentSection>& sections)
             for (int k = 0; k < nucleus.GetColumnCount() && isWhole; ++k) isWhole = rows.Read(nucleus.GetRow()[k]);
             if (isWhole) {
                 nucleus.secondaryCoefApplied = applied != 0;
+                nucleus.fromDocument = true;
                 results.rateSum += nucleus.Get(ColRate);
                 results.nuclei.push_back(std::move(nucleus));
             }

@@ -30,6 +30,16 @@ bool CalcByMechanism(int mechanism, RunMonitor& monitor)
     return false;
 }
 
+// Materials down the line that make new nuclei.
+int CountProductionTargets() { return std::min(GetChargeChangeIndex(nullptr) - 1, 3); }
+
+bool IsFromDocument(const Celement& nucleus, int mechanism = -1)
+{
+    return std::ranges::any_of(CalculatedNuclei().nuclei, [&](const Ccalc& entry) {
+        return entry.fromDocument && entry.IsSameNucleus(nucleus) && (mechanism < 0 || entry.GetMechanism() == mechanism);
+    });
+}
+
 // The table holds nuclei that exist and are lighter than the beam.
 bool KnowsSecondaryReactions(const Celement& highest, const Celement& lowest)
 {
@@ -73,6 +83,13 @@ Celement GetHeaviestProduct()
     return FindHeaviestCompound();
 }
 
+Celement GetTopOfAllNuclei()
+{
+    const Celement top = GetHeaviestProduct();
+    const bool picksUp = Options().mechanism == Mechanism::Fragmentation;    // a little
+    return picksUp ? Celement(top.GetZ() + 1, top.GetN() + 2) : top;
+}
+
 FragmentRect GetProductRange()
 {
     const Celement top = GetHeaviestProduct();
@@ -92,11 +109,14 @@ bool CalcPreparedNucleus(RunMonitor& monitor)
         if (Mechanism::IsAbrasionFission(main) && Mechanism::IsAbrasionFission(i) && i != main) continue;
         if (!CalcByMechanism(i, monitor)) return false;
     }
-    const int productionTargets = std::min(GetChargeChangeIndex(nullptr) - 1, 3);
-    for (int t = 0; t < productionTargets; ++t) {
+    for (int t = 0; t < CountProductionTargets(); ++t) {
         D2calc* product = FindD2calcForNucleus(CalculatedNuclei().productionTargets[t].products, nucleus);
-        if (!product || product->SumRate() == 0) continue;
-        if (!CalcByMechanism(MechanismSecondaryTarget + t, monitor)) return false;
+        const int itsMechanism = MechanismSecondaryTarget + t;
+        if (!product || IsFromDocument(nucleus, itsMechanism)) continue;    // which knew all that make it
+        if (!product->HasRate() && RemoveCalculatedNucleus(nucleus, itsMechanism) > 0) UpdateTotals(nucleus);
+        if (product->SumRate() == 0) continue;
+        if (!CalcByMechanism(itsMechanism, monitor)) return false;
+        product->KeepRate();
     }
     return true;
 }
@@ -110,6 +130,7 @@ bool AreSecondaryReactionsPossible()
 
 bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor, const AreaHooks& hooks)
 {
+    AblationRangeSettings().escapeRequested = false;
     const Compound& target = Blocks().Target().material;
     SecondaryReactionMemory().Refresh();    // a further mechanism reads it also where the main one has none
     if (!AreSecondaryReactionsPossible() || !Options().SecondaryReactions || !(target.GetEntry3() > 0)) return true;
@@ -132,6 +153,8 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
 
     if (!PrepareSecondaryReactions(highest, Celement(lowZ, lowN), monitor, hooks)) return AreaEnding::Refused;
 
+    const Celement top = GetTopOfAllNuclei();
+    const bool withParents = CountProductionTargets() > 0 && highZ >= top.GetZ() && highN >= top.GetN();
     ShareMonitor share{monitor};
     for (int Z = lowZ; Z <= highZ; ++Z)
         for (int N = lowN; N <= highN; ++N) share.total += GetIsotopeCodeZN(Z, N) >= 1;
@@ -142,6 +165,7 @@ AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor&
             hooks.atNucleus(nucleus);
             if (GetIsotopeCodeZN(Z, N) < 1) continue;
             share.Report(0, nucleus.GetName());
+            if (withParents && IsFromDocument(nucleus)) RemoveCalculatedNucleus(nucleus);
             // Stopped half way, a nucleus is done again when the user goes on.
             while (!CalcPreparedNucleus(share))
                 if (hooks.confirmStop()) return AreaEnding::Stopped;

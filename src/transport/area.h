@@ -26,9 +26,11 @@ enum class AreaEnding { Finished, Stopped, Refused };    // refused: the seconda
 
 // Of the present mechanism, but for pick-up: the beam, or what it becomes with the target.
 Celement GetHeaviestProduct();
+Celement GetTopOfAllNuclei();      // with pick-up
 FragmentRect GetProductRange();    // up to it, from the lightest; residues of fusion stay near the compound nucleus
 
-// From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says.
+// From the highest nucleus down; it changes the current nucleus. Model runs ask as AblationRangeSettings() says. From the
+// top of all nuclei on, results that were read from a document are made anew where the line has production targets.
 AreaEnding CalcArea(const Celement& highest, const Celement& lowest, RunMonitor& monitor, const AreaHooks& hooks = {});
 
 // By which reactions a nucleus can come into the line: by those that are switched on, and the beam first of all as itself.
@@ -40,8 +42,9 @@ bool CalcNucleusAllMechanisms(RunMonitor& monitor, const AreaHooks& hooks = {});
 // The same where the secondary reactions are known already: at the points of a scan.
 bool CalcPreparedNucleus(RunMonitor& monitor);
 
-// Secondary reactions in the target are calculated once for all nuclei of an area, where the options and the mechanism
-// ask for them. The two above do it themselves. False when the user refused or stopped it.
+// Every calculation starts here: what was refused or stopped before holds no longer. Secondary reactions in the target are
+// calculated once for all nuclei of an area, where the options and the mechanism ask for them. CalcArea and
+// CalcNucleusAllMechanisms do it themselves. False when the user refused or stopped it.
 bool PrepareSecondaryReactions(const Celement& highest, Celement lowest, RunMonitor& monitor,
                                const AreaHooks& hooks = {});
 bool AreSecondaryReactionsPossible();    // by the present mechanism

@@ -84,6 +84,7 @@ public:
     double GetSurvivalInFlight() const;
 
     bool secondaryCoefApplied = false;    // the gain by secondary reactions is part of the cross section
+    bool fromDocument = false;            // nothing is known of what it makes in production targets
 
 private:
     std::vector<double> results = std::vector<double>(FixedColumnCount);

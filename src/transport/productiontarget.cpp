@@ -123,6 +123,17 @@ const P2D* D2calc::GetStrongestLink() const
     return strongest == links.end() ? nullptr : &*strongest;
 }
 
+void D2calc::AddLink(P2D link)
+{
+    links.push_back(std::move(link));
+    ++changes;
+}
+
+void D2calc::DropLinks(const P2calc& parent)
+{
+    if (std::erase_if(links, [&](const P2D& link) { return link.parent == &parent; }) > 0) ++changes;
+}
+
 double D2calc::SumRate()
 {
     rate_pps = crossSection_mb = 0;
@@ -151,7 +162,7 @@ distribution& D2calc::SumSlot(int slot)
 double D2calc::ComputeTotal(bool withMatrix)
 {
     const int method = Settings().secTarget.method;
-    totalled = links.size();
+    totalled = changes;
     if (withMatrix) matrix.reset();
     energy_MeVu = energyWidth_MeVu = width_mm[0] = width_mm[1] = 0;
     if (SumRate() <= 0) return rate_pps;

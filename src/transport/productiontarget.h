@@ -96,12 +96,18 @@ public:
 
     int GetCount() const { return static_cast<int>(links.size()); }
     const P2D* GetStrongestLink() const;       // null without links
+    void AddLink(P2D link);
+    void DropLinks(const P2calc& parent);
     double SumRate();
     double ComputeTotal(bool withMatrix);      // everything above from the links; returns the rate
-    void UpdateTotal() { if (totalled != links.size()) ComputeTotal(false); }    // after new links
+    void UpdateTotal() { if (totalled != changes) ComputeTotal(false); }    // after new links
+
+    // A rate that was calculated from these links holds until one of them comes or goes.
+    bool HasRate() const { return rated == changes; }
+    void KeepRate() { rated = changes; }
 
 private:
-    size_t totalled = 0;                       // links in the present totals
+    int changes = 0, totalled = 0, rated = 0;  // of the links: all, those in the present totals and in the rate
     distribution& SumSlot(int slot);
     void MergeSets(bool withMatrix);
 };

@@ -36,6 +36,7 @@ void AddCalculatedNucleus(const Ccalc& record)
         if (all.nuclei.size() >= NucleusRegistry::MaxNuclei) return;
         Options().dumpDistributions = 0;    // the dump of intermediate distributions covers one nucleus
         all.nuclei.push_back(record);
+        all.nuclei.back().fromDocument = false;
         all.rateSum += record.Get(ColRate);
         i = all.GetLastIndex();
     }
@@ -64,13 +65,13 @@ void UpdateTotals(const Celement& nucleus)
     RegisterIsomer(nucleus);
 }
 
-int RemoveCalculatedNucleus(const Celement& nucleus)
+int RemoveCalculatedNucleus(const Celement& nucleus, int mechanism)
 {
     NucleusRegistry& all = CalculatedNuclei();
     all.rateSum = 0;
     int removed = 0;
     for (size_t i = 0; i < all.nuclei.size();) {
-        if (all.nuclei[i].IsSameNucleus(nucleus)) {
+        if (all.nuclei[i].IsSameNucleus(nucleus) && (mechanism < 0 || all.nuclei[i].GetMechanism() == mechanism)) {
             if (i + 1 < all.nuclei.size()) all.nuclei[i] = std::move(all.nuclei.back());
             all.nuclei.pop_back();
             ++removed;

@@ -39,7 +39,8 @@ void AddCalculatedNucleus(const Ccalc& record);
 // After entries of a nucleus were added: the sum of all goes into each of them, and that of its charge states into those of
 // the present mechanism.
 void UpdateTotals(const Celement& nucleus);
-int RemoveCalculatedNucleus(const Celement& nucleus);    // how many; the last entries fill the gaps
+// All its entries, or those of one mechanism. Returns how many; the last entries fill the gaps.
+int RemoveCalculatedNucleus(const Celement& nucleus, int mechanism = -1);
 
 // Index of the first match, -1 when there is none.
 int FindCalculatedNucleus(const Creglage& probe, MatchKind kind, int mechanism = 0);

@@ -215,7 +215,7 @@ int TransmitCompoundBlock(D2calcArray& list, const P2calc& parent, BLOCK_Compoun
             std::optional<P2D> link = MakeSecondaryLink(parent, product, block);
             if (!link) continue;
             D2calc* const known = FindD2calcForNucleus(list, product);
-            (known ? *known : list.Add(D2calc(product))).links.push_back(std::move(*link));
+            (known ? *known : list.Add(D2calc(product))).AddLink(std::move(*link));
             ++stored;
         }
     return stored;

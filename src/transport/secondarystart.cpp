@@ -157,7 +157,12 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     if (!(parent.energyOut > 0)) return;
     ProductionTarget& list = CalculatedNuclei().productionTargets[parent.index];
     P2calc entry(record, Options().mechanism, section);    // the charges up to here; the next one is made in this block
-    if (list.parents.Find(entry)) return;
+    P2calc* const known = list.parents.Find(entry);
+    if (known) {    // only one that is itself such a product can have become another
+        if (entry.mechanism < MechanismSecondaryTarget) return;
+        for (D2calc& product : list.products) product.DropLinks(*known);
+        known->productCount = 0;
+    }
 
     double transmission = 1;
     for (BLOCK* b = Blocks().First(); b; b = b->GetNextEnabled()) {
@@ -187,6 +192,6 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     } else
         entry.transfer.StoreSlot(*parent.energies, Trans2block::Energy);
 
-    P2calc& stored = list.parents.Add(entry);
+    P2calc& stored = known ? *known = entry : list.parents.Add(entry);
     stored.productCount = TransmitCompoundBlock(list.products, stored, block);
 }

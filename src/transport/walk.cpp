@@ -35,8 +35,12 @@ Walk::Walk() : energySpread(0, 1, Options().NP), mapped(0, 1, Options().NP) { Re
 
 void Walk::Resize()
 {
-    mapped = distribution2(0, 1, Options().NP);
-    kinematics.Resize(Options().NP);
+    const int n = Options().NP;
+    if (mapped.GetLastIndex() != n) {
+        energySpread = distribution(0, 1, n);
+        mapped = distribution2(0, 1, n);
+    }
+    kinematics.Resize(n);
 }
 
 void Walk::Dump(const distribution& shape, const char* format, ...) const

@@ -205,10 +205,12 @@ std::optional<double> Combinations::FindFractions(int level, double energy_MeVu,
     return section.energy_MeVu;
 }
 
-// At which the next section begins.
+// At which the next section begins. The beam has one energy, whatever a magnet is set for.
 double Combinations::FindEnergyBehind(const BLOCK_Optic* magnet, double arriving_MeVu, int charge) const
 {
-    if (rule == SectionEnergy::Carried || !magnet || magnet->IsGasFilledSeparator()) return arriving_MeVu;
+    if (rule == SectionEnergy::Carried || !magnet || magnet->IsGasFilledSeparator() || record.GetFlag() ||
+        !(magnet->GetBrho() > 0))
+        return arriving_MeVu;
     return EnergyFromBrho(magnet->GetBrho(), record.GetIonMass(charge), charge);
 }
 

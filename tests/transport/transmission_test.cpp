@@ -4,6 +4,7 @@
 #include "nucdata/collision/csfile.h"
 #include "reactions/epax.h"
 #include "reactions/secondaryreactions.h"
+#include "transport/chargestates.h"
 
 #include <gtest/gtest.h>
 
@@ -535,6 +536,32 @@ TEST(ChargeStates, AddUpToAllIons)
         EXPECT_EQ(entry.GetCharge(0), entry.GetCharge(1));
         EXPECT_EQ(entry.GetCharge(2), entry.GetCharge(3));
     }
+}
+
+// The beam has one energy, whatever the magnets before a foil are set for: its charges behind the foil stay the same.
+TEST(ChargeStates, OfTheBeamDoNotFollowTheMagnets)
+{
+    Ca48Line line(50);
+    line.wedge->SetProfileMode(WedgeProfile::Homogeneous);
+    Projectile() = Cproj(92, 146, 86, 80, 1, IntensityUnit::pnA);
+    Blocks().Target().material = Compound(4, 50, ThicknessUnit::MgCm2);
+    Options().chargeStatesOn = 1;
+    AssignChargeSections();
+    ResultColumns().InitTable();
+    Creglage uranium(92, 146);
+    uranium.SetFlag(true);
+    uranium.SetAllCharges(86);
+    SettingFragment().Assign(uranium);
+    TuneForSettingFragment();
+    const auto share = [&] {
+        Ccalc beam(uranium);
+        PutChargeFractions(beam);
+        return beam.GetOfBlock(*line.wedge, BlockColChargeRatio);
+    };
+    const double tuned = share();
+    EXPECT_GT(tuned, 0.05);
+    for (BLOCK_D* dipole : line.dipoles) dipole->SetBrho(0.85 * dipole->GetBrho());
+    EXPECT_NEAR(share(), tuned, 1e-3 * tuned);
 }
 
 // ---- fragments made in two steps inside the target

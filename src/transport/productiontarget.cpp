@@ -189,8 +189,11 @@ double D2calc::ComputeTotal(bool withMatrix)
         }
     energy_MeVu = transfer.statistics[Trans2block::Energy].mean;
     energyWidth_MeVu = transfer.statistics[Trans2block::Energy].width;
-    if (const P2D* strongest = GetStrongestLink())
-        for (int plane = 0; plane < 2; ++plane) width_mm[plane] = strongest->parent->width_mm[plane];
+    for (int plane = 0; plane < 2; ++plane) {
+        double variance = 0;
+        for (const P2D& link : links) variance += link.rate_pps / rate_pps * Sqr(link.parent->width_mm[plane]);
+        width_mm[plane] = std::sqrt(variance);
+    }
     return rate_pps;
 }
 
@@ -413,9 +416,9 @@ D2matrix_MC::Ray D2matrix_MC::Sample() const
         const distribution& shape = shapes[slot];
         return shape.GetBinX(static_cast<int>(Draw(sums[slot]))) + (RandomUniform() - 0.5) * shape.GetBinWidth();
     };
-    const double along = within(matrix->xAxis, ix);
     const int other = positionIsY ? Trans2block::XPosition : Trans2block::YPosition;
-    const double across = RandomGauss(draw(other), width_mm[positionIsY ? 0 : 1]);
+    const double along = RandomGauss(within(matrix->xAxis, ix), width_mm[positionIsY]);
+    const double across = RandomGauss(draw(other), width_mm[!positionIsY]);
     return {positionIsY ? across : along, positionIsY ? along : across, draw(Trans2block::XAngle),
             draw(Trans2block::YAngle), std::max(within(matrix->yAxis, iy), 0.0)};
 }

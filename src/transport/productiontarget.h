@@ -51,7 +51,7 @@ public:
     double energyIn_MeVu = 0, energyInSpread_MeVu = 0;
     double energyOut_MeVu = 0, energyOutSpread_MeVu = 0;
     double rate_pps = 0;                                // on arrival
-    double width_mm[2] = {0, 0};
+    double width_mm[2] = {0, 0};                        // of the spot, about the place of each momentum
     int productCount = 0;
     double energyAfterTarget_MeVu = 0, energyDeviation_MeVu = 0;
     Trans2block transfer;

@@ -88,8 +88,10 @@ double SecondaryChannel::FillSet(distrFour& set) const
         double at[3] = {After(product, Made(E), t), Made(After(parent, E, t)),
                         After(product, Made(After(parent, E, t / 2)), t / 2)};
         std::sort(at, at + 3);
-        set[e4Ed].SetBin(j, Hypot4(spread, at[1] - at[0], set[e4Ed].GetValueAt(j), 0));
-        set[e4Eu].SetBin(j, Hypot4(spread, at[2] - at[1], set[e4Eu].GetValueAt(j), 0));
+        // Made at all depths alike, they fill the energies from the lowest to the highest evenly.
+        const double half = std::sqrt(3.0);    // of an even spread over its sigma
+        set[e4Ed].SetBin(j, Hypot4(spread, (at[1] - at[0]) / half, set[e4Ed].GetValueAt(j), 0));
+        set[e4Eu].SetBin(j, Hypot4(spread, (at[2] - at[1]) / half, set[e4Eu].GetValueAt(j), 0));
         set[e4E].SetBin(j, at[1]);
         if (at[1] <= 0) set[e4I].SetValueAt(j, 0);
     }

@@ -179,8 +179,9 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     entry.energyOutSpread_MeVu = parent.energyOutSpread;
     entry.energyAfterTarget_MeVu = record.Get(ColEnergyAfterTarget);
     entry.energyDeviation_MeVu = record.Get(ColEnergyDeviation);
+    const Spread::Covariance own = spread.GetCovariance();
     for (int plane = 0; plane < 2; ++plane) {
-        entry.width_mm[plane] = block.planes[plane].positionWidth_mm;
+        entry.width_mm[plane] = std::sqrt(std::max(own[2 * plane][2 * plane], 0.0));
         entry.transfer.StoreSlot(block.planes[plane].angle, Trans2block::XAngle + plane);
         entry.transfer.StoreSlot(block.planes[plane].positionOut, Trans2block::XPosition + plane);
     }

@@ -647,6 +647,41 @@ TEST_F(AgainstEngine, ProductOfASecondTarget)
     EXPECT_FALSE(RaySample(Creglage(17, 30), At(0, end), At(0, end), 1).record.IsPrepared());
 }
 
+// An achromatic line brings the parents of all momenta to one spot. That of their products is as wide, so that a slit in its
+// image takes as much of them.
+TEST_F(AgainstEngine, ProductsOfASecondTargetHaveTheSpotOfTheirParents)
+{
+    for (const int method : {DistributionMethod, GaussianMethod, DispersionMethod}) {
+        SCOPED_TRACE(method);
+        const Ca48Line line(0);
+        line.SetSlit(*line.dipoles[3], 50);
+        BeamEmittance() = BEAM(2, 1, 1, 1, 0, 0.07);
+        auto& second = InsertOpen<BLOCK_Compound_CS>(BlockKind::Material, line.dipoles[3]);
+        second.material = Foil(4, 500);
+        second.SetProductionTarget(true);
+        auto& image = InsertOpen<BLOCK_D>(BlockKind::Dipole, &second);
+        image.SetBrho(line.dipoles[3]->GetBrho());
+        image.matrix.SetUnit();
+        line.SetSlit(image, 2);
+        Settings().secTarget.method = method;
+        ResetSecondaryProductRange();
+        ResultColumns().InitTable();
+        RecalculateOptics();
+        ClearCalculatedNuclei();
+        RunMonitorThatNeverStops monitor;
+        CurrentNucleus().SetBareZN(16, 26);
+        CalcNucleusTransmission(monitor);
+
+        Options().mechanism = MechanismSecondaryTarget;
+        const Ccalc record = line.Transmit(15, 25);
+        const double ofTwoSigma = std::erf(M_SQRT1_2);    // the part of a normal distribution within one sigma to both sides
+        EXPECT_NEAR(image.planes[0].spaceFactor, ofTwoSigma, 0.02);
+        if (method != DispersionMethod) continue;    // rays need the momenta and places of the products together
+        const RaySample rays(record, At(RayQuantity::X, &image), At(RayQuantity::Y, &image), 20000);
+        EXPECT_NEAR(rays.Transmission(), ofTwoSigma, 0.02);
+    }
+}
+
 // Behind the wedge a product stands where its parent did, with the energy that depth and reaction leave it.
 TEST_F(AgainstEngine, ProductsOfTheWedgeBehindANarrowSlit)
 {

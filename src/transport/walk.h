@@ -136,6 +136,7 @@ private:
     };
     KickLine CalcKickLine(BLOCK& block, const Ccalc& record, int plane);
     void PassOptics(BLOCK_Optic& block, const Ccalc& record);
+    void KeepNearFilter(const BLOCK_Wien& filter);
     bool CalcPositions(BLOCK& block, const Ccalc& record, int plane);
     bool CutBySlits(BLOCK& block, int plane);
     struct GroupMoments {

@@ -1,6 +1,6 @@
 // What changes nothing in a line must not change its rates, wherever it stands.
 
-#include "ca48line.h"
+#include "onedipole.h"
 
 #include "beamline/blocks/block_drift.h"
 
@@ -135,6 +135,33 @@ TEST(Invariants, NothingIsLostWhereNothingIsInTheWay)
 
             BLOCK& foil = L::Layer(BlockKind::Material, 6, 0.01, place);
             ExpectSame(before, "a thin foil", *place, 0.01);
+            DeleteBlock(&foil);
+        }
+    }
+}
+
+// The acceptance leaves peaks that are narrower than a step of the distributions, and the slit cuts them.
+TEST(Invariants, AThinFoilKeepsTheFragmentsOnTheirSphere)
+{
+    struct Case {
+        int mechanism;
+        Cproj beam;
+        Compound target;
+        int Z, N;
+    };
+    const Compound hydrogen(1, 0.5, ThicknessUnit::MgCm2), beryllium(4, 1, ThicknessUnit::MgCm2);
+    for (const Case& c : {Case{Mechanism::TwoBody, Cproj(3, 4, 3, 8, 1, IntensityUnit::pnA), hydrogen, 4, 3},
+                          {Mechanism::FusionFission, Cproj(92, 146, 92, 24, 1, IntensityUnit::pnA), beryllium, 48, 72}}) {
+        SCOPED_TRACE(c.Z);
+        const OneDipole line(c.mechanism, c.beam, c.target);
+        for (BLOCK_Component& plane : line.dipole->planes) plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 40;
+        Ca48Line::SetSlit(*line.dipole, 30);
+        const double without = line.Transmit(c.Z, c.N).Get(ColTotalTransmission);
+        EXPECT_GT(without, 0);
+        for (const BlockKind kind : {BlockKind::Material, BlockKind::Wedge}) {
+            BLOCK& foil = L::Layer(kind, 6, 1e-5, &Blocks().Stripper());
+            L::Update();
+            EXPECT_NEAR(line.Transmit(c.Z, c.N).Get(ColTotalTransmission) / without, 1, 0.002);
             DeleteBlock(&foil);
         }
     }

@@ -4,6 +4,7 @@
 #include "beamline/blocks/block_ed.h"
 #include "beamline/blocks/block_gfs.h"
 #include "beamline/blocks/block_rf.h"
+#include "beamline/blocks/block_wien.h"
 #include "beamline/optics/deviation.h"
 #include "beamline/optics/testrays.h"
 #include "nucdata/kinematics.h"
@@ -172,6 +173,7 @@ void Walk::PassOptics(BLOCK_Optic& block, const Ccalc& record)
             set[CentreOfGroup[i]].SetBin(j, centre[i] + deviations[i / 2] * dispersion[i] +
                                                 (i % 2 ? 0 : kicks[i / 2].slope * p + kicks[i / 2].offset));
     }
+    if (block.GetKind() == BlockKind::Wien) KeepNearFilter(static_cast<const BLOCK_Wien&>(block));
     for (int plane = 0; plane < 2; ++plane) {
         double width = kicks[plane].width;
         if (block.IsGasFilledSeparator()) {
@@ -183,6 +185,19 @@ void Walk::PassOptics(BLOCK_Optic& block, const Ccalc& record)
         Dump(set[CentreOfGroup[2 * plane]], "%s: axis_X -> moment+x :%d", block.GetName().c_str(), plane);
         Dump(set[e4P], "%s: axis_X -> thisP :%d", block.GetName().c_str(), plane);
     }
+}
+
+// A velocity filter sends ions that have nearly stopped kilometres away. There they would stretch the axis of the positions until
+// one step of it holds all others. They are lost as well just beside its slits, or where no line has any.
+void Walk::KeepNearFilter(const BLOCK_Wien& filter)
+{
+    const SlitLimits& slits = filter.planes[filter.plane].slits;
+    const double width = std::sqrt(std::max(spread.GetCovariance()[2 * filter.plane][2 * filter.plane], 0.0));
+    const double edge = std::max(std::abs(slits.GetLeft()), std::abs(slits.GetRight()));
+    const double farthest = slits.IsUsed() ? 2 * edge + 10 * width : 1000;
+    distribution2& places = Set()[CentreOfGroup[2 * filter.plane]];
+    for (int j = 0; j <= places.GetLastIndex(); ++j)
+        places.SetBin(j, std::clamp(places.GetValueAt(j), -farthest, farthest));
 }
 
 // The positions of one plane before and behind the slits. False when nothing passes.

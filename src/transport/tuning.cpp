@@ -133,8 +133,7 @@ int TuneForSettingFragment()
 // What a tuned block selects. One that is not set, because the fragment does not get there, selects nothing.
 static double SelectedMomentum(const BLOCK_Optic& block)
 {
-    const bool isSet = block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0;
-    return isSet ? std::max(block.GetReferenceMomentum(), 0.0) : 0;
+    return LetsIonsPass(block) ? std::max(block.GetReferenceMomentum(), 0.0) : 0;
 }
 
 void TuneBlockForFragment(BLOCK_Optic& block)

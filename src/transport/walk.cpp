@@ -2,6 +2,7 @@
 
 #include "beamline/blocks/block_delay.h"
 #include "beamline/blocks/block_gfs.h"
+#include "beamline/blocks/block_wien.h"
 #include "beamline/calcblock.h"
 #include "beamline/chargesections.h"
 #include "beamline/optics/lineoptics.h"
@@ -304,10 +305,15 @@ Walk::Step Walk::StopAt(BLOCK& block, Ccalc& record)
     return Step::Stop;
 }
 
-// A magnet without a field lets nothing pass.
+bool LetsIonsPass(const BLOCK_Optic& block)
+{
+    const auto* const filter = dynamic_cast<const BLOCK_Wien*>(&block);
+    return block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0 || (filter && filter->IsOff());
+}
+
 static bool CloseWithoutField(BLOCK_Optic& block)
 {
-    if (block.GetKind() == BlockKind::Solenoid || block.GetBrho() > 0) return false;
+    if (LetsIonsPass(block)) return false;
     block.planes[0].spaceFactor = block.planes[1].spaceFactor = 0;
     return true;
 }

@@ -17,6 +17,7 @@
 
 class BLOCK_GFS;
 class BLOCK_Delay;
+class BLOCK_Wien;
 class D2calc;
 
 // Distributions for intermediate results, made once and used again, since a walk needs hundreds.
@@ -50,6 +51,9 @@ constexpr int CentreOfGroup[Spread::CoordinateCount] = {e4X, e4AX, e4Y, e4AY, e4
 
 // In place of 0 at point i of n: it keeps the points apart when its quantity becomes the argument of a set.
 inline double NearlyZero(int i, int n) { return (i - n / 2.0) * 1e-5; }
+
+// A magnet without a field turns no ion into the line behind it. A velocity filter is straight.
+bool LetsIonsPass(const BLOCK_Optic& block);
 
 // The walk hangs on the production target.
 class Walk : public BlockData {
@@ -210,6 +214,7 @@ private:
     template <class ThicknessAt>
     void SlowDownSpread(const Ccalc& record, const Compound& layer, double unevenness, double ofWay,
                         ThicknessAt thicknessAt);
+    void WidenRings(const Ccalc& record, BLOCK& block, const Compound& layer, double unevenness);
     void AdoptMomentumWidths();
     bool StraightenFlatMapping();
     bool StraightenMomenta();

@@ -87,6 +87,12 @@ double BLOCK_Wien::GetBrho() const
     return BrhoFromBeta(beta, ion.GetIonMassAtOwnQ(), ion.charge);
 }
 
+bool BLOCK_Wien::IsOff() const
+{
+    constexpr double Weakest = 0.01;    // kV/m and G: a new filter has no more, nor does one that was set for an ion at rest
+    return std::abs(field_kVm) <= Weakest && std::abs(field_G) <= Weakest;
+}
+
 // ---- dispersion
 
 void BLOCK_Wien::Write(double dispersion)

@@ -38,6 +38,7 @@ public:
     void SetCalculatedMatrix(ElementMode mode) override;
     void SetEnergy(double momentum) override;
     double GetBrho() const override;
+    bool IsOff() const;    // without either field it is a drift
 
 private:
     double settingDispersion = NoValue;

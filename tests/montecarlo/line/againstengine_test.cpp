@@ -533,6 +533,31 @@ TEST_F(AgainstEngine, ElectricFieldsAndAShiftedAxis)
     }
 }
 
+// Of the fragments from a thick target some have nearly stopped, and any field takes those far away. The others pass the slits as
+// if there were none, and nearly all pass a filter that is off.
+TEST_F(AgainstEngine, VelocityFilterBehindAThickTarget)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(4, 5, 4, 60, 1, IntensityUnit::pnA), Foil(4, 1));
+    Compound& target = Blocks().Target().material;
+    target.SetThickness(0.8 * GetRange(Projectile(), 60, target), ThicknessUnit::MgCm2);
+    auto& filter = InsertOpen<BLOCK_Wien>(BlockKind::Wien, one.dipole);
+    DeleteBlock(one.dipole);
+    filter.plane = 0, filter.dispersionCoef = 1e-3;
+    Ca48Line::SetSlit(filter, 10);
+    for (const double field_kVm : {3000., 0.01, 0.}) {
+        SCOPED_TRACE(field_kVm);
+        filter.field_kVm = filter.field_G = field_kVm;
+        AssignChargeSections();
+        ResultColumns().InitTable();
+        SettingFragment().SetBareZN(3, 4);
+        if (field_kVm > 0) TuneForSettingFragment();
+        RecalculateOptics();
+        const Ccalc record = Ca48Line::Transmit(3, 4);
+        EXPECT_NEAR(CompareRates(record, filter, 60000), 1, 0.15);
+        EXPECT_EQ(filter.planes[0].spaceFactor > 0.9, field_kVm < 1);
+    }
+}
+
 // 217Ac lives for 69 ns by its own clock.
 TEST_F(AgainstEngine, IonsDecayInFlightUnlessADelayBlockCountsTheirTime)
 {

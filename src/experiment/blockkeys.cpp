@@ -599,9 +599,10 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
     if (file.IsWriting()) {
         // The value not in use follows from the other one as it is written, so that a second save gives the same text.
         Compound written = material;
-        const double used = *ReadNumber(Format("%.6g", material.GetDefect()));
-        written.SetDefect(used, defectMode == 1);
-        if (written.GetDefect() == used) (defectMode == 1 ? percent : micron) = written.GetLimit(defectMode == 1 ? 0 : 1);
+        const auto asPrinted = [](double value) { return *ReadNumber(Format("%.6g", value)); };
+        written.SetStoredDefect(asPrinted(percent), asPrinted(micron), defectMode == 1);
+        percent = written.GetLimit(0);
+        micron = written.GetLimit(1);
     }
     file.Numbers("Defect", Format("%d,%.6g,%.6g", defectMode, percent, micron),
                  {{defectMode, {0, 1}}, {percent, NotNegative}, {micron, NotNegative}},
@@ -618,12 +619,7 @@ void MaterialKeys(KeyExchange& file, BLOCK& block)
         const auto complain = [&](const std::string& key, const std::string& fault) { file.Complain(key.c_str(), fault); };
         if (layer) SetMaterial(material, *layer, ingredients, mayBeReversed, complain);
         material.SetMainIngredient(main);
-        material.EnableDefect(false);    // so that neither value changes the other
-        material.SetDefect(std::max(percent, 0.0), false);
-        material.SetDefect(std::max(micron, 0.0), true);
-        material.SetDefectInMicrons(defectMode == 1);
-        material.EnableDefect(true);
-        if (material.GetThickness() > 0) material.UpdateDefect();
+        material.SetStoredDefect(std::max(percent, 0.0), std::max(micron, 0.0), defectMode == 1);
         material.SetResolutionMode(energyMode);
         material.SetEntry(0, energyPercent);
         material.SetEntry(1, energy_MeV);

@@ -7,16 +7,20 @@
 #include <algorithm>
 #include <cmath>
 
+// The usual unevenness in micron would be most of a thin foil.
+static constexpr double LargestUsualDefect_percent = 5;
+
 void Ctarget::Init(double value, int unit)
 {
     const DefaultResolutions& defaults = Settings().resolutions;
     flags = 0;
-    SetDefectInMicrons(defaults.defectMode != 0);
-    defectEnabled = true;
+    if (defaults.defectMode != 0) SetFlags(DefectInMicron);
+    isDefectGiven = false;
     density_gcm3 = 0.5;
     angle_deg = 0;
     defect_percent = defaults.defectPercent;
     defect_um = defaults.defectMicron;
+    givenDefect = GetLimit(IsDefectInMicrons());
     resolutionMode = defaults.energyMode != 0;
     resolution[0] = defaults.energyPercent;
     resolution[1] = defaults.energyMeV;
@@ -62,23 +66,54 @@ void Ctarget::SetAngle(double angle)
 
 void Ctarget::SetDefect(double value, bool inMicron)
 {
-    SetDefectInMicrons(inMicron);
-    (inMicron ? defect_um : defect_percent) = value;
+    inMicron ? SetFlags(DefectInMicron) : ClearFlags(DefectInMicron);
+    givenDefect = value;
+    isDefectGiven = true;
     UpdateDefect();
+}
+
+void Ctarget::SetDefectInMicrons(bool on)
+{
+    if (on != IsDefectInMicrons()) SetStoredDefect(defect_percent, defect_um, on);
+}
+
+void Ctarget::SetStoredDefect(double percent, double micron, bool inMicron)
+{
+    const double usual_um = Settings().resolutions.defectMicron;
+    const auto alike = [](double a, double b) { return std::abs(a - b) <= 1e-5 * b; };    // as they are printed
+    const bool isUsual = alike(micron, usual_um) ? percent <= LargestUsualDefect_percent
+                                                 : micron < usual_um && alike(percent, LargestUsualDefect_percent);
+    defect_percent = percent;
+    defect_um = micron;
+    SetDefect(inMicron ? micron : percent, inMicron);
+    if (!inMicron || !isUsual) return;
+    givenDefect = usual_um;
+    isDefectGiven = false;
+    UpdateDefect();
+}
+
+bool Ctarget::IsDefectPossible() const
+{
+    if (!IsDefectInMicrons()) return GetDefect() >= 0 && GetDefect() <= 100;
+    return thickness[0] == 0 || GetDefect() <= std::abs(thickness[0]);
 }
 
 void Ctarget::UpdateDefect()
 {
-    if (!defectEnabled) return;
-    double percent = defect_percent;
+    double percent = givenDefect;
     if (IsDefectInMicrons()) {
-        // A layer thinner than its unevenness makes no sense: a small default then.
-        const bool sound = defect_um >= 0 && thickness[0] >= defect_um && thickness[0] > 1e-20;
-        percent = sound ? defect_um / thickness[0] * 100 : 0.1;
+        const double usual_um = std::min(givenDefect, LargestUsualDefect_percent / 100 * std::abs(thickness[0]));
+        const double um = isDefectGiven ? givenDefect : usual_um;
+        // A layer thinner than its unevenness makes no sense: a small one then.
+        const bool sound = um >= 0 && thickness[0] >= um && thickness[0] > 1e-20;
+        percent = sound ? um / thickness[0] * 100 : 0.1;
     }
     if (!(percent >= 0 && percent <= 100)) percent = 1;
     for (int i = 0; i < 8; ++i) defect[i] = std::abs(percent * thickness[i] * 0.01);
-    if (thickness[0] == 0) return;    // what was asked for waits until the layer gets a thickness
+    if (thickness[0] == 0) {    // it waits until the layer gets a thickness
+        (IsDefectInMicrons() ? defect_um : defect_percent) = givenDefect;
+        return;
+    }
     defect_um = defect[0];
     defect_percent = percent;
 }

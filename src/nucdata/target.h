@@ -46,17 +46,20 @@ public:
     bool IsGas() const { return TestFlags(Gas); }
     bool IsSolid() const { return !IsGas(); }
 
-    // Unevenness of the thickness, given in percent or in micron.
+    // Unevenness of the thickness, in percent or in micron. What is given stands, whatever the thickness becomes. Until
+    // then it is that of the options, and micron are at most 5 percent of the present thickness.
     void SetDefect(double value, bool inMicron);
-    double GetDefect() const { return GetLimit(IsDefectInMicrons()); }
+    void SetDefectInMicrons(bool on);    // the same unevenness in the other unit
+    // As a document holds it: one that is just the usual one counts as not given.
+    void SetStoredDefect(double percent, double micron, bool inMicron);
+    double GetDefect() const { return isDefectGiven ? givenDefect : GetLimit(IsDefectInMicrons()); }
+    bool IsDefectPossible() const;    // no layer is more uneven than thick
     double GetLimit(int i) const { return i == 0 ? defect_percent : defect_um; }    // 0 percent, 1 micron
     double GetDefectValue(int i) const { return GetLimit(i); }
     double GetDefectInUnit(int unit) const { return defect[unit & 7]; }
     double GetThicknessError3() const { return defect[ThicknessUnit::MgCm2Path]; }  // mg/cm2 along the beam
     bool IsDefectInMicrons() const { return TestFlags(DefectInMicron); }
-    void SetDefectInMicrons(bool on) { on ? SetFlags(DefectInMicron) : ClearFlags(DefectInMicron); }
-    void EnableDefect(bool on) { defectEnabled = on; }    // while off, the defect does not follow the thickness
-    void UpdateDefect();
+    void UpdateDefect();    // after every change of the thickness
 
     // Resolutions as a detector: energy in percent (mode 0) or MeV (1), time in ns, positions in mm.
     int GetResolutionMode() const { return resolutionMode; }
@@ -73,12 +76,13 @@ public:
 
 private:
     unsigned flags = 0;
-    bool defectEnabled = true;
     int resolutionMode = 0;
     double thickness[8] = {};
     double density_gcm3 = 0.5;
     double angle_deg = 0;
     double resolution[5] = {};
+    bool isDefectGiven = false;
+    double givenDefect = 0;    // in its own unit; before one is given, that of the options
     double defect[8] = {};
     double defect_percent = 0;
     double defect_um = 0;

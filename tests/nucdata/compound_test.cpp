@@ -50,9 +50,35 @@ TEST(Layer, Defect)
         EXPECT_NEAR(layer.GetDefectInUnit(0), c.micron, 1e-12);
         EXPECT_NEAR(layer.GetLimit(0), c.percent, 1e-12);
     }
-    Ctarget added(0);    // a new detector takes the 0.5 micron of the options once it has a thickness
-    added.SetThickness(100, ThicknessUnit::Micron);
-    EXPECT_NEAR(added.GetDefectInUnit(0), 0.5, 1e-12);
+}
+
+TEST(Layer, OnlyAGivenDefectIsMostOfAThinFoil)
+{
+    const auto defectAt = [](Ctarget& layer, double thickness_um) {
+        layer.SetThickness(thickness_um, ThicknessUnit::Micron);
+        return layer.GetDefectInUnit(ThicknessUnit::Micron);
+    };
+    Ctarget usual(0);    // 0.5 micron, but no more than 5 percent, whatever thickness it had before
+    for (const auto& [thickness_um, defect_um] : {std::pair{100., 0.5}, {0.635, 0.03175}, {2, 0.1}, {0.4, 0.02}, {0, 0},
+                                                  {11, 0.5}})
+        EXPECT_NEAR(defectAt(usual, thickness_um), defect_um, 1e-12) << thickness_um;
+    usual.SetThickness(0.635, ThicknessUnit::Micron);
+    for (const bool inMicron : {false, true}) usual.SetDefectInMicrons(inMicron);
+    EXPECT_NEAR(defectAt(usual, 100), 0.5, 1e-12) << "after a look at the other unit";
+
+    Ctarget typed(100);
+    typed.SetDefect(0.5, true);
+    for (const double thickness_um : {0.635, 0.3, 2.}) defectAt(typed, thickness_um);
+    EXPECT_NEAR(defectAt(typed, 0.635), 0.5, 1e-12) << "there and back";
+
+    struct Stored { const char* what; double thickness_um, percent, micron, at2_um; };
+    for (const Stored& s : {Stored{"the usual one", 100, 0.5, 0.5, 0.1}, {"that of a thin foil", 0.635, 5, 0.03175, 0.1},
+                            {"one of most of the foil", 0.635, 78.74, 0.5, 0.5}, {"none", 100, 0, 0, 0}}) {
+        Ctarget layer(s.thickness_um);
+        layer.SetStoredDefect(s.percent, s.micron, true);
+        EXPECT_NEAR(layer.GetDefectInUnit(ThicknessUnit::Micron), s.micron, 1e-12) << s.what;
+        EXPECT_NEAR(defectAt(layer, 2), s.at2_um, 1e-12) << s.what;
+    }
 }
 
 TEST(Compound, PolyethyleneFractions)

@@ -4,10 +4,7 @@
 
 #include <QtWidgets>
 
-LayerDialog::LayerDialog(Host host, const std::string& title, Ctarget& layer)
-    : Dialog(host, title), layer(layer), givenDefect(layer.GetDefect())
-{
-}
+LayerDialog::LayerDialog(Host host, const std::string& title, Ctarget& layer) : Dialog(host, title), layer(layer) {}
 
 QWidget* LayerDialog::DefectGroup(const char* title, const char* format)
 {
@@ -17,47 +14,33 @@ QWidget* LayerDialog::DefectGroup(const char* title, const char* format)
     for (int unit : {DefectInPercent, DefectInMicron})
         On(unit, [=, this] {
             layer.SetDefectInMicrons(unit == DefectInMicron);
-            TakeDefect();
             ShowDefectUnit();
         });
     for (int cell : {PercentDefect, MicronDefect})
         On(cell, [=, this] {
-            givenDefect = Number(cell);
-            FollowThickness();
+            layer.SetDefect(Number(cell), cell == MicronDefect);
+            ShowDefect(cell);
         });
-    Require([this] { return IsDefectPossible(); });
+    Require([this] { return this->layer.IsDefectPossible(); });
     ShowDefectUnit();
     return group;
 }
 
-int LayerDialog::GetDefectCell(bool typed) const
-{
-    return layer.IsDefectInMicrons() == typed ? MicronDefect : PercentDefect;
-}
-
 void LayerDialog::ShowDefectUnit()
 {
-    Check(layer.IsDefectInMicrons() ? DefectInMicron : DefectInPercent);
-    for (bool typed : {true, false}) SetReadOnly(GetDefectCell(typed), !typed);
-    SetNumber(GetDefectCell(true), defectFormat, givenDefect);
-    FollowThickness();
+    const bool inMicron = layer.IsDefectInMicrons();
+    Check(inMicron ? DefectInMicron : DefectInPercent);
+    SetReadOnly(MicronDefect, !inMicron);
+    SetReadOnly(PercentDefect, inMicron);
+    ShowDefect();
 }
 
-// No layer is more uneven than thick. One without a thickness keeps its defect for later.
-bool LayerDialog::IsDefectPossible() const
+void LayerDialog::ShowDefect(int exceptCell)
 {
-    const double thickness_um = std::abs(layer.GetThicknessInUnit(ThicknessUnit::Micron));
-    return layer.IsDefectInMicrons() ? thickness_um == 0 || givenDefect <= thickness_um : givenDefect <= 100;
-}
-
-void LayerDialog::FollowThickness()
-{
-    layer.SetDefect(givenDefect, layer.IsDefectInMicrons());
     if (!defectFormat) return;
-    if (IsDefectPossible())
-        SetNumber(GetDefectCell(false), defectFormat, layer.GetDefectValue(!layer.IsDefectInMicrons()));
-    else
-        SetText(GetDefectCell(false), "");
+    const bool inMicron = layer.IsDefectInMicrons();
+    const int typed = inMicron ? MicronDefect : PercentDefect, derived = inMicron ? PercentDefect : MicronDefect;
+    if (typed != exceptCell) SetNumber(typed, defectFormat, layer.GetDefect());
+    if (layer.IsDefectPossible()) SetNumber(derived, defectFormat, layer.GetLimit(!inMicron));
+    else SetText(derived, "");
 }
-
-void LayerDialog::TakeDefect() { givenDefect = layer.GetDefect(); }

@@ -13,16 +13,11 @@ protected:
     LayerDialog(Host host, const std::string& title, Ctarget& layer);
 
     QWidget* DefectGroup(const char* title, const char* format);
-    void FollowThickness();    // derives the defect anew from the value that the user gave
-    void TakeDefect();         // after he has given one in another dialog
+    void ShowDefect(int exceptCell = 0);
 
 private:
     void ShowDefectUnit();
-    bool IsDefectPossible() const;
-    int GetDefectCell(bool typed) const;
 
     Ctarget& layer;
-    // In its own unit. A thickness that is being typed may for a moment be smaller; the layer then forgets its defect.
-    double givenDefect;
     const char* defectFormat = nullptr;    // none: the defect is not shown
 };

@@ -130,9 +130,7 @@ QList<Row> TThicknessDlg::MaterialRows(const QList<Cell>& column, const QList<QW
 QWidget* TThicknessDlg::DefectButton()
 {
     QWidget* button = Button(Defect, "Thickness defect", "material");
-    On(Defect, [this] {
-        if (TDefectDlg(Here(), material).exec()) TakeDefect();
-    });
+    On(Defect, [this] { TDefectDlg(Here(), material).exec(); });
     return button;
 }
 
@@ -289,7 +287,7 @@ void TThicknessDlg::RecalcDensity()
 
 void TThicknessDlg::ShowThicknesses(int exceptCell)
 {
-    FollowThickness();
+    ShowDefect();
     for (int cell = 0; cell < 4; ++cell) {
         const int unit = cell | (material.GetUnit() & ThicknessUnit::Mm);
         if (cell != exceptCell) SetNumber(Thickness + cell, "%.8g", material.GetThicknessInUnit(unit));

@@ -59,7 +59,6 @@ public:
     std::optional<BeamAtBlock> Transmit(double x_mm, double thickness_mm)
     {
         slit.SetSlits(x_mm - width_mm / 2, x_mm + width_mm / 2, false);
-        wedge.material = layer;    // a thin trial must not cost the later ones their defect
         wedge.SetThicknessParams(thickness_mm, ThicknessUnit::MmPath);
         return probe.Transmit();
     }

@@ -87,7 +87,7 @@ DegraderFigures CalcDegraderFigures(const GasCellLine& line)
 
 static void SetScanPoint(const GasCellLine& line, const RangeOptimSettings& settings, const Compound& original, double x)
 {
-    Compound& layer = line.degrader->material = original;    // with the defect that a thinner one has lost
+    Compound& layer = line.degrader->material = original;
     if (settings.varyAngle) {
         layer.SetUnit(layer.GetUnit() & ~AlongTheBeam);    // a tilted plate keeps its own thickness
         layer.SetAngle(x);

@@ -57,7 +57,7 @@ TMatDlg::TMatDlg(Host host, BLOCK_M& detector)
     On(ProductionTarget, &TMatDlg::UpdateSlitButton);
     On(Calibrations, [this, &detector] {
         TCalibrThickDlg dialog(Here(), detector);
-        if (dialog.exec()) TakeDefect();
+        dialog.exec();
         if (dialog.HasCalibrated()) snapshot->KeepCalibration();
     });
 }

@@ -13,6 +13,7 @@
 #include "montecarlo/gates.h"
 #include "nucdata/collision/csfile.h"
 #include "nucdata/collision/fusioncompound.h"
+#include "nucdata/matter/chargestates.h"
 #include "nucdata/proj.h"
 #include "nucdata/tables/mass.h"
 #include "platform/options.h"
@@ -179,7 +180,7 @@ bool FollowDistributionPoints()
 
 void RepairModelCodes(OptionRecord& options)
 {
-    if (options.chargeModel < 0 || options.chargeModel > 5) options.chargeModel = 1;
+    if (!IsChargeModel(options.chargeModel)) options.chargeModel = LeonCharges;
     if (options.EquilThickness != 1) options.EquilThickness = 0;
     // The convolution model gives velocity and width together; one alone would leave the reaction without a width, or
     // count it twice.

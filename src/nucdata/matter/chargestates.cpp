@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "nucdata/compound.h"
@@ -210,13 +211,13 @@ double ChargeStatesSchiwietz(ChargeFractions& F, const Celement& ion, double E, 
 
 constexpr double GlobalFrom = 30;  // MeV/u
 
-double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, int lowModel,
+double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, int slowIons,
                           std::optional<double> thickness_mgcm2, StartInLayer start)
 {
     const int Z = GetCharge(ion);
     const OptionRecord& options = Options();
     const auto low = [&](ChargeFractions& fractions) {
-        return lowModel == 0 ? ChargeStatesWinger(fractions, ion, E, Zt) : ChargeStatesLeon(fractions, ion, E, Zt);
+        return slowIons == WingerCharges ? ChargeStatesWinger(fractions, ion, E, Zt) : ChargeStatesLeon(fractions, ion, E, Zt);
     };
     if (Z < options.minZGlobal || E <= GlobalFrom) return low(F);
 
@@ -243,6 +244,39 @@ double ChargeStatesGlobal(ChargeFractions& F, const Celement& ion, double E, int
     for (int i = 0; i < Z; ++i) mean += (Z - i) * F[i];
     return mean;
 }
+
+// ---- the table of models ----
+
+template <auto formula>
+static double OfIon(ChargeFractions& F, const Celement& ion, double E, int Zt, double, bool)
+{
+    return formula(F, ion, E, Zt);
+}
+
+template <int slowIons>
+static double Global(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, bool)
+{
+    return ChargeStatesGlobal(F, ion, E, Zt, Mt, slowIons);
+}
+
+static double Schiwietz(ChargeFractions& F, const Celement& ion, double E, int Zt, double, bool solid)
+{
+    return ChargeStatesSchiwietz(F, ion, E, Zt, solid);
+}
+
+constexpr double Fastest = std::numeric_limits<double>::infinity();
+
+const std::array<ChargeModelRow, ChargeModelCount> ChargeModels = {{
+    {"0-Winger", "0 - [ > 15AMeV]  J.A.Winger et al., NIM B70 (1992) 380, modified", 15, Fastest, OfIon<ChargeStatesWinger>},
+    {"1-Leon", "1 - [ >  5AMeV]  A.Leon et al., At.Data Nucl.Data Tables 69 (1998) 217, modified", 5, Fastest,
+     OfIon<ChargeStatesLeon>},
+    {"2-Shima", "2 - [ <  5AMeV]  K.Shima et al., NIM 200 (1982) 605", 0, 5, OfIon<ChargeStatesShima>},
+    {"3-GLOBAL+W", "3 - GLOBAL above UB MeV/u + Winger below 30 MeV/u, mixed from 30 to UB", 15, Fastest,
+     Global<WingerCharges>, WingerCharges},
+    {"4-GLOBAL+L", "4 - GLOBAL above UB MeV/u + Leon below 30 MeV/u, mixed from 30 to UB", 5, Fastest,
+     Global<LeonCharges>, LeonCharges},
+    {"5-Schiwietz", "5 - [ < 15AMeV]  G.Schiwietz, P.L.Grande, NIM B175-177 (2001) 125", 0, 15, Schiwietz},
+}};
 
 // ---- distributions behind a material ----
 
@@ -304,19 +338,7 @@ TabChargeBase& ChargeStateCache()
 
 static double CalcForElement(ChargeFractions& F, const Celement& ion, double E, int Zt, double Mt, bool solid)
 {
-    const int model = Options().chargeModel;
-    switch (model) {
-        case WingerCharges:
-            return ChargeStatesWinger(F, ion, E, Zt);
-        case ShimaCharges:
-            return ChargeStatesShima(F, ion, E, Zt);
-        case GlobalWithWinger:
-        case GlobalWithLeon:
-            return ChargeStatesGlobal(F, ion, E, Zt, Mt, model == GlobalWithLeon);
-        case SchiwietzCharges:
-            return ChargeStatesSchiwietz(F, ion, E, Zt, solid);
-    }
-    return ChargeStatesLeon(F, ion, E, Zt);
+    return ChargeModels[Options().chargeModel].calculate(F, ion, E, Zt, Mt, solid);
 }
 
 // Fills the last distribution with the mean over the elements of a material; "tell" adds that behind one of them. Returns
@@ -366,7 +388,8 @@ double CalcChargeStateDistribution(const Celement& ion, double E, const Compound
     if (!remember || !Moves(ion, E)) return CalcEquilibrium(ion, E, material);
     return SumOverElements(material, Z, [&, before = ChargeFractions(before)](int Zt, double Mt, auto add) {
         ChargeFractions part = before;
-        const double mean = ChargeStatesGlobal(part, ion, E, Zt, Mt, o.chargeModel - 3, material.GetEntry3(), start);
+        const double mean = ChargeStatesGlobal(part, ion, E, Zt, Mt, ChargeModels[o.chargeModel].slowIons,
+                                               material.GetEntry3(), start);
         add(part, mean);
     });
 }

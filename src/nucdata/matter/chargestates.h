@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <memory>
 #include <optional>
 
@@ -9,14 +10,28 @@ class Compound;
 
 // Charge states of ions behind matter. Energies are kinetic, in MeV/u.
 
-// The models; GLOBAL is mixed with another one at low energies.
+// The codes of the models, as options and documents store them.
 enum ChargeModel {
-    WingerCharges = 0, LeonCharges = 1, ShimaCharges = 2, GlobalWithWinger = 3, GlobalWithLeon = 4, SchiwietzCharges = 5
+    WingerCharges = 0, LeonCharges = 1, ShimaCharges = 2, GlobalWithWinger = 3, GlobalWithLeon = 4, SchiwietzCharges = 5,
+    ChargeModelCount
 };
-constexpr bool UsesGlobal(int model) { return model == GlobalWithWinger || model == GlobalWithLeon; }
 
 // Entry i is the fraction of ions with i electrons, charge Z - i, for i = 0 to Z - 1. The entries add up to 1.
 using ChargeFractions = std::array<double, 201>;
+
+// All that dialogs, plots, warnings and files know of a model. A new one needs a code, its formula and a row.
+struct ChargeModelRow {
+    const char* shortName;    // in plots
+    const char* title;        // in the dialog that chooses it
+    double lowest_MeVu = 0, highest_MeVu = std::numeric_limits<double>::infinity();    // where it holds
+    // Behind one element of the target, of mass Mt (u): fills the fractions and returns the mean charge.
+    double (*calculate)(ChargeFractions& fractions, const Celement& ion, double E, int Zt, double Mt, bool solid);
+    int slowIons = -1;        // GLOBAL is mixed with this model at low energies; -1: the row is not GLOBAL
+};
+extern const std::array<ChargeModelRow, ChargeModelCount> ChargeModels;
+
+constexpr bool IsChargeModel(int code) { return code >= 0 && code < ChargeModelCount; }
+inline bool UsesGlobal(int code) { return IsChargeModel(code) && ChargeModels[code].slowIons >= 0; }
 
 // The distribution that was calculated last: copy what you need before the next call.
 const ChargeFractions& ChargeDistribution();
@@ -46,9 +61,9 @@ double ChargeStatesWinger(ChargeFractions& fractions, const Celement& ion, doubl
 double ChargeStatesLeon(ChargeFractions& fractions, const Celement& ion, double E, int Zt);
 double ChargeStatesShima(ChargeFractions& fractions, const Celement& ion, double E, int Zt);
 double ChargeStatesSchiwietz(ChargeFractions& fractions, const Celement& ion, double E, int Zt, bool solid);
-// GLOBAL, mixed with a low-energy model (0 Winger, else Leon). With a thickness the fractions are those of the ions before
+// GLOBAL, mixed with a model for slow ions (Winger or Leon). With a thickness the fractions are those of the ions before
 // the layer, else the result is in equilibrium.
-double ChargeStatesGlobal(ChargeFractions& fractions, const Celement& ion, double E, int Zt, double Mt, int lowModel,
+double ChargeStatesGlobal(ChargeFractions& fractions, const Celement& ion, double E, int Zt, double Mt, int slowIons,
                           std::optional<double> thickness_mgcm2 = {}, StartInLayer start = StartInLayer::Entrance);
 
 // Sum of coefficients[i] x^i for i = 0 to order.

@@ -1,5 +1,6 @@
 #include "reactions/fusion/fusionenergies.h"
 
+#include "nucdata/matter/chargestates.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
 #include "platform/novalue.h"
@@ -60,14 +61,9 @@ std::string ThinTargetFusion::GetLine(double beam_MeVu) const
 
 std::string GetChargeModelWarning(double energy_MeVu)
 {
-    // Models 3 and 4 leave slow ions to models 0 and 1.
-    constexpr double any = 1e9;
-    constexpr struct {
-        double lowest_MeVu, highest_MeVu;
-    } ranges[] = {{15, any}, {5, any}, {0, 5}, {15, any}, {5, any}, {0, 15}};
     const int model = Options().chargeModel;
-    if (!(energy_MeVu > 0) || model < 0 || model >= std::ssize(ranges)) return "";
-    const auto [lowest, highest] = ranges[model];
+    if (!(energy_MeVu > 0)) return "";
+    const double lowest = ChargeModels[model].lowest_MeVu, highest = ChargeModels[model].highest_MeVu;
     if (energy_MeVu < lowest)
         return Format("Charge-state model %d holds only above %g MeV/u;\nmodel 5 is for slow ions", model, lowest);
     if (energy_MeVu > highest)

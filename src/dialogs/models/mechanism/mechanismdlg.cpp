@@ -128,13 +128,8 @@ QList<Row> TMechanismDlg::EnergyLossPage()
 
 QList<Row> TMechanismDlg::ChargeStatePage()
 {
-    const std::vector<std::string> models = {
-        "0 - [ > 15AMeV]  J.A.Winger et al., NIM B70 (1992) 380, modified",
-        "1 - [ >  5AMeV]  A.Leon et al., At.Data Nucl.Data Tables 69 (1998) 217, modified",
-        "2 - [ <  5AMeV]  K.Shima et al., NIM 200 (1982) 605",
-        "3 - GLOBAL above UB MeV/u + Winger below 30 MeV/u, mixed from 30 to UB",
-        "4 - GLOBAL above UB MeV/u + Leon below 30 MeV/u, mixed from 30 to UB",
-        "5 - [ < 15AMeV]  G.Schiwietz, P.L.Grande, NIM B175-177 (2001) 125"};
+    std::vector<std::string> models;
+    for (const ChargeModelRow& model : ChargeModels) models.push_back(model.title);
 
     QWidget* points = Group(
         "Calculate a charge state value for ALL points of energy distribution",
@@ -219,7 +214,7 @@ void TMechanismDlg::Recalculate()
     for (int i = 0; i < std::ssize(FurtherMechanisms); ++i) Show(MechanismSketch + i, FurtherMechanisms[i] == chosen);
 
     const int model = draft.chargeModel;
-    EnableAll({LeonWidth, LeonFactor, LeonPower}, model == LeonCharges || model == GlobalWithLeon);
+    EnableAll({LeonWidth, LeonFactor, LeonPower}, model == LeonCharges || ChargeModels[model].slowIons == LeonCharges);
     EnableAll({Equilibrium, NonEquilibrium, GlobalBoundary, GlobalLowestZ}, UsesGlobal(model));
     EnableAll({StragglingSlope, StragglingFreeMember}, draft.energyStragglingMethod == 0);
     Enable(ChargeEnergyLimit, draft.UseChargeForEnergy == 2);

@@ -30,20 +30,30 @@ struct FragmentKey {
 };
 FragmentKey GetFragmentKey();
 
-template <class Choice, auto getKey = &GetDocumentKey>
-class LastChoice {
+// Where only the tool knows the key, it says it each time.
+template <class Choice, class Key>
+class ChoiceByKey {
 public:
-    Choice& operator*()
+    Choice& For(Key now)
     {
-        if (auto now = getKey(); madeFor != now) {
+        if (madeFor != now) {
             choice = {};
             madeFor = std::move(now);
         }
         return choice;
     }
-    Choice* operator->() { return &**this; }
 
 private:
     Choice choice{};
-    std::optional<std::invoke_result_t<decltype(getKey)>> madeFor;
+    std::optional<Key> madeFor;
+};
+
+template <class Choice, auto getKey = &GetDocumentKey>
+class LastChoice {
+public:
+    Choice& operator*() { return kept.For(getKey()); }
+    Choice* operator->() { return &**this; }
+
+private:
+    ChoiceByKey<Choice, std::invoke_result_t<decltype(getKey)>> kept;
 };

@@ -17,7 +17,6 @@ constexpr const char* UnnamedFile = "???";    // of a document that was saved wi
 
 // What belongs to the experiment and to no other folder.
 struct ExperimentState {
-    Creglage overviewLastNucleus{16, 26};     // of the overview map
     Celement highest, lowest;                 // corners of the area calculated last
     Calibration tkeCalibration{"MeV"};        // of the detector of total kinetic energies
     std::string configurationName;            // current files, relative to their folders, or UnnamedFile

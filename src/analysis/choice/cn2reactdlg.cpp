@@ -1,7 +1,7 @@
 #include "analysis/choice/cn2reactdlg.h"
 
 #include "beamline/block.h"
-#include "beamline/setuprevision.h"
+#include "beamline/lastchoice.h"
 #include "platform/options.h"
 #include "reactions/mechanismnames.h"
 #include "transport/calculatednucleus.h"
@@ -34,10 +34,9 @@ QWidget* TCN2reactDlg::ReactionBox()
     ComboBox(Reaction, lines);
 
     // A choice that was made for another document, or beside another reaction, does not outlive it.
-    static std::pair<unsigned, int> madeFor;
-    const std::pair now(DocumentNumber(), own);
-    const bool outdated = std::exchange(madeFor, now) != now;
-    ChooseReaction(outdated || std::ranges::count(reactions, reactionChoice) == 0 ? own : reactionChoice);
+    static ChoiceByKey<bool, std::pair<unsigned, int>> chosen;
+    const bool holds = std::exchange(chosen.For({DocumentNumber(), own}), true);
+    ChooseReaction(holds && std::ranges::count(reactions, reactionChoice) > 0 ? reactionChoice : own);
     TCN2reactDlg::ReadReactionChoice();
     On(Reaction, &TCN2reactDlg::ReadReactionChoice);
     return Group("Reaction", {{Control(Reaction)}});

@@ -143,10 +143,10 @@ void T_TW_Dlg::ShowMode()
     SetText(RowLabel, twoWedges ? "Wedge1" : "Target");
     SetText(RowLabel + 1, twoWedges ? "Wedge2" : "Wedge");
     for (int i : {0, 1}) SetText(WedgeProperties + i, DescribeWedge(FindWedge(Chosen(FirstWedge + i))));
-    static std::optional<RangesKey> madeFor;
-    const RangesKey now{GetReactionKey(), fragment.GetZ(), fragment.GetN(),
+    static ChoiceByKey<bool, RangesKey> proposed;
+    const RangesKey key{GetReactionKey(), fragment.GetZ(), fragment.GetN(),
                         {NameWithMaterial(FindWedge(settings.firstWedge)), NameWithMaterial(FindWedge(settings.secondWedge))}};
-    if (std::exchange(madeFor, now) != now) ProposeThicknesses(settings, fragment);
+    if (!std::exchange(proposed.For(key), true)) ProposeThicknesses(settings, fragment);
     ShowRanges();
 }
 

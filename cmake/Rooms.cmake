@@ -70,7 +70,8 @@ function(kova_test room)
   endif()
   target_link_libraries(${name}_test PRIVATE ${ground} kova_programfiles kova_${name})
   target_precompile_headers(${name}_test REUSE_FROM ${ground})
-  if(TARGET kova_package)
+  # The tables of the package are made by tools that need the later rooms; the tests of numerics read none.
+  if(TARGET kova_package AND NOT room STREQUAL numerics)
     add_dependencies(${name}_test kova_package)
   endif()
   gtest_discover_tests(${name}_test TEST_PREFIX "${room}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60

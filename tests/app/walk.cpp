@@ -220,6 +220,9 @@ bool ProgramWalk::eventFilter(QObject* receiver, QEvent* event)
     auto* widget = static_cast<QWidget*>(receiver);
     if (widget->isWindow() && !dynamic_cast<TFrame*>(widget) && !widget->property("visited").toBool()) {
         widget->setProperty("visited", true);
+        // On a busy machine this question would answer itself before he does, with a run for all nuclei.
+        if (dynamic_cast<RangeDialog*>(widget))
+            for (QTimer* patience : widget->findChildren<QTimer*>()) patience->stop();
         QTimer::singleShot(0, widget, [=, this] { Visit(widget); });
     }
     return false;

@@ -107,10 +107,13 @@ TEST_F(Line, WhatAToolRemembersBelongsToTheDocumentAndTheReaction)
     struct Range { int first = 7; };
     LastChoice<Range> ofDocument;
     LastChoice<Range, GetReactionKey> ofReaction;
-    const auto change = [&] { ofDocument->first = ofReaction->first = 1; };
+    LastChoice<Range, GetFragmentKey> ofFragment;
+    const auto change = [&] { ofDocument->first = ofReaction->first = ofFragment->first = 1; };
+    SettingFragment().SetBareZN(16, 26);
     change();
-    SettingFragment().SetBareZN(16, 28);
+    SettingFragment().SetBareZN(16, 27);
     EXPECT_EQ(ofReaction->first, 1);
+    EXPECT_EQ(ofFragment->first, 7) << "42S and 43S";
     Blocks().Target().material = Compound(6, 100);
     EXPECT_EQ(ofReaction->first, 7);
     EXPECT_EQ(ofDocument->first, 1);

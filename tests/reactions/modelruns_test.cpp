@@ -12,6 +12,7 @@
 #include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
+#include "reactions/reactionnew.h"
 #include "scripteduser.h"
 
 struct ModelRuns : BeamOnTarget {
@@ -144,6 +145,14 @@ TEST_F(ModelRuns, ResiduesAndFissionAddUpToTheFusion)
         EXPECT_LT(residues[1], 1.001 * residues[0]) << c.targetZ;
         EXPECT_LT(fission[1], 1.001 * fission[0]) << c.targetZ;
     }
+}
+
+// At 20 MeV/u most of what passes the barrier of 12C and 63Cu parts again. That is no fission.
+TEST_F(ModelRuns, NucleiThatPartAgainDoNotCountAsFission)
+{
+    SetBeam(6, 6, 20);
+    SetTarget(29, 63, 0.1);
+    EXPECT_LT(CalcFusionDecay(ReactionNew(Projectile(), Celement(29, 34), 20), nullptr)->fission, 0.01);
 }
 
 // Beyond 73 hbar nothing holds the compound nucleus 182Pt together: 10 pi 73.5^2 / k^2 with k = 31.3/fm are 174 mb.

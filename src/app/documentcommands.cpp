@@ -176,7 +176,7 @@ bool DocumentCommands::ReadDocument(const std::string& name)
 {
     // Saving would put a whole document into a file that others load as their spectrometer.
     if (const auto file = OpenDocument(name); file && file->version.GetMajor() >= 4 && HoldsLineAlone(*file)) {
-        user.Show(Box::Note, "This file holds a spectrometer alone:\nbeam, target and options stay as they are.", name);
+        user.Show(Box::Note, "This file holds a spectrometer and the emittance of its beam.\nProjectile, energy, target and options stay as they are.", name);
         return LoadConfiguration(name);
     }
     DocumentFile file;

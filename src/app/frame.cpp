@@ -81,7 +81,7 @@ void TFrame::CreateStatusBar()
         {"No charge states", "Charge states are calculated.\nZ-Q: electrons of the setting fragment in each section"},
         {"DG=-00.00mm/%    NP=0000    R=0x000",
          "DG: momentum dispersion at the end of the line\nNP: points of a distribution\n"
-         "R: enabled reaction mechanisms, a bit each"}};
+         "R: code of the reactions that are switched on"}};
     chargeStateBox = new QCheckBox;    // its text tells the charge states
     connect(chargeStateBox, &QCheckBox::clicked, this, [this] { commands.Run(26227); });
     for (int i = 0; i < GadgetCount; ++i) {

@@ -101,8 +101,17 @@ void ManualWindow::GoTo(const QString& place)
     Typeset();
     for (QTextBlock block = text->document()->begin(); block.isValid(); block = block.next())
         if (block.blockFormat().headingLevel() > 1 && HeadingAnchor(block.text()) == place.section('#', 1)) {
-            text->document()->size();    // lays the whole page out, so that it can be scrolled
-            text->verticalScrollBar()->setValue(int(text->document()->documentLayout()->blockBoundingRect(block).top()));
+            QTextDocument* const page = text->document();
+            const double height = page->size().height();    // lays the whole page out, so that it can be scrolled
+            const double top = page->documentLayout()->blockBoundingRect(block).top();
+            // A late section stands on top as well, with room under the text.
+            if (const double missing = top + text->viewport()->height() - height; missing > 0) {
+                QTextFrameFormat format = page->rootFrame()->frameFormat();
+                format.setBottomMargin(format.bottomMargin() + missing);
+                page->rootFrame()->setFrameFormat(format);
+                page->size();
+            }
+            text->verticalScrollBar()->setValue(int(top));
             break;
         }
 }

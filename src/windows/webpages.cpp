@@ -15,8 +15,8 @@ void OpenPageOrTell(User& user, const std::string& address, const std::string& k
 {
     if (!address.empty()) return user.OpenPage(address);
     user.Show(Box::Note,
-              "No address is set for this page.\nIt is that of the key " + key + "\nin the section [Internet] of the file\n"
-                  + Paths().userDir + "kovapp.ini",
+              "No address is set for this page.\nTo set one, write a line\n" + key
+                  + "=https://...\ninto the section [Internet] of the file\n" + Paths().userDir + "kovapp.ini",
               "Help");
 }
 

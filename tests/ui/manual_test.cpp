@@ -58,6 +58,7 @@ TEST_F(Manual, OpensAtTheHeadingUnlessTheSettingsNameASite)
     QTextBrowser& text = window->Text();
     const QRect heading = text.cursorRect(text.document()->find("Envelopes and the optics fit"));
     EXPECT_TRUE(text.viewport()->rect().contains(heading));
+    EXPECT_LT(heading.top(), 3 * heading.height()) << "the last section of its page";
     EXPECT_GT(text.verticalScrollBar()->value(), 0);
     Q_EMIT text.anchorClicked(QUrl("degraders.md"));
     EXPECT_TRUE(text.toPlainText().startsWith("Wedges"));

@@ -18,7 +18,7 @@ TGasDenDlg::TGasDenDlg(Host host, const Compound& material, double& temperature,
              {"Pressure (Torr)", Edit(Pressure, "0-9.eE -"), Button(UnitsConverter, "Units converter", "units")},
              {"Density", Label(Density), unit},
              {"at 760 Torr", Label(DensityAt760), unit},
-             {"These calcualtions are correct just for molecular formula !!!"}});
+             {"The formula is that of one molecule, or of\na mixture of common gases: Ar 9, C 1, H 4"}});
     SetText(Ok, "Fix");
     SetNumber(Temperature, "%.3f", temperature_K);
     SetNumber(Pressure, "%.5g", pressure_Torr);

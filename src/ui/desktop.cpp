@@ -73,6 +73,7 @@ static void StartAt(QFileDialog& dialog, const std::string& start)
 }
 
 // What is saved has the ending of its filter, also "Be 1.5mm", and has it before the question whether to write over a file.
+// A typed ending that belongs to another filter stays: it chooses the format.
 class FileDialog : public QFileDialog {
 public:
     FileDialog(QWidget* parent, AcceptMode mode) : QFileDialog(parent)
@@ -85,15 +86,22 @@ protected:
     void accept() override
     {
         auto* const cell = findChild<QLineEdit*>("fileNameEdit");
-        static const QRegularExpression pattern("\\*(\\.\\w+)");
-        QStringList endings;
-        for (const auto& found : pattern.globalMatch(selectedNameFilter())) endings << found.captured(1);
+        const QStringList endings = EndingsOf(selectedNameFilter()), known = EndingsOf(nameFilters().join(' '));
         const QString name = cell->text();
         const auto ends = [&](const QString& ending) { return name.endsWith(ending, Qt::CaseInsensitive); };
         const bool isFolder = name.isEmpty() || QFileInfo(directory(), name).isDir();
-        if (acceptMode() == AcceptSave && !endings.isEmpty() && !isFolder && std::ranges::none_of(endings, ends))
+        if (acceptMode() == AcceptSave && !endings.isEmpty() && !isFolder && std::ranges::none_of(known, ends))
             cell->setText(name + endings[0]);
         QFileDialog::accept();
+    }
+
+private:
+    static QStringList EndingsOf(const QString& filters)
+    {
+        static const QRegularExpression pattern("\\*(\\.\\w+)");
+        QStringList endings;
+        for (const auto& found : pattern.globalMatch(filters)) endings << found.captured(1);
+        return endings;
     }
 };
 

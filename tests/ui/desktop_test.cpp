@@ -181,12 +181,13 @@ TEST(Desktop, WhatIsSavedGetsItsEndingBeforeTheQuestion)
     QTemporaryDir folder;
     WriteWholeFile(folder.filePath("Be 1.7mm.kpp").toStdString(), "yesterday's");
     const struct { const char *typed, *saved; } cases[] = {
-        {"run", "run.kpp"}, {"Be 1.5mm", "Be 1.5mm.kpp"}, {"RUN.KPP", "RUN.KPP"}, {"Be 1.7mm", nullptr}};
+        {"run", "run.kpp"}, {"Be 1.5mm", "Be 1.5mm.kpp"}, {"RUN.KPP", "RUN.KPP"}, {"Be 1.7mm", nullptr},
+        {"run.txt", "run.txt"}};    // the other format
     for (const auto& c : cases) {
         SCOPED_TRACE(c.typed);
         int questions = 0;
         NextDialog<QFileDialog>([&](QFileDialog& dialog) {
-            EXPECT_EQ(dialog.nameFilters(), QStringList({"Documents (*.kpp)", "All files (*)"}));
+            EXPECT_EQ(dialog.nameFilters(), QStringList({"Documents (*.kpp)", "Texts (*.txt)", "All files (*)"}));
             dialog.findChild<QLineEdit*>()->setText(c.typed);
             if (!c.saved) NextDialog<QMessageBox>([&](QMessageBox& box) {
                 ++questions;
@@ -194,7 +195,7 @@ TEST(Desktop, WhatIsSavedGetsItsEndingBeforeTheQuestion)
             });
             static_cast<QDialog&>(dialog).accept();
         });
-        EXPECT_EQ(desktop.SaveName("Documents (*.kpp)|*.kpp|All files (*.*)|*.*|", folder.path().toStdString()),
+        EXPECT_EQ(desktop.SaveName("Documents (*.kpp)|*.kpp|Texts (*.txt)|*.txt|All files (*.*)|*.*|", folder.path().toStdString()),
                   c.saved ? folder.filePath(c.saved).toStdString() : "");
         EXPECT_EQ(questions, !c.saved);
     }

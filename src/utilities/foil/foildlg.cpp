@@ -23,7 +23,7 @@ TFoilLifeTimeDlg::TFoilLifeTimeDlg(Host host)
     : ToolDialog(host, " Calculation of the lifetimes of thin stripper targets"),
       setup{Projectile(), Blocks().Target().material, BeamEmittance(), RememberedFoilSettings()}
 {
-    Paths().foilFile = ".foil";
+    Paths().foilFile.clear();
     setup.foil.KeepFirstIngredient();
     Tint(this, {195, 198, 198}, {50, 0, 50});
     Arrange({{BeamColumn(), MaterialColumn(), ResultColumn()},
@@ -181,7 +181,7 @@ void TFoilLifeTimeDlg::Recalculate()
     SetText(FoilName, Celement(setup.foil).GetName());
     SetText(ThicknessText, setup.foil.GetThicknessText(0, setup.foil.GetUnit() | ThicknessUnit::MicronPath));
     const std::string file = ExtractFileName(Paths().foilFile, true);
-    SetText(FileName, file.starts_with(".foil") ? " " : file);
+    SetText(FileName, file.empty() ? " " : file);
 
     const FoilPulses pulses = ReducePulseStructure(s, 2 * setup.beam[0]);
     SetValue(ReducedLength, "%.3g", sound ? pulses.length_s : NoValue);

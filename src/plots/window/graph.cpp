@@ -34,6 +34,8 @@ TGraph::TGraph(Host host, Plot shown, std::unique_ptr<EventSource> events)
     ForEach<CellMap>([](CellMap& map) { if (!map.texts) map.texts = WindowOptions().identText; });
 
     setCentralWidget(canvas);
+    canvas->setFocusPolicy(Qt::StrongFocus);    // the menu bar gives the keys back to the one that had them
+    canvas->setFocus();
     canvas->SetTextUnit(LastPlotHabits().textUnit);
     // It names the document that the plot was made from, also when another one has been opened.
     const QWidget* program = this;

@@ -122,6 +122,13 @@ static QString TextOf(const QWidget* control)
     return (choice->isChecked() ? QString::fromUtf8("\u2022 ") : "  ") + choice->text().remove('&');
 }
 
+// With all rows, also those to which it scrolls on the screen.
+static QRect PlaceOfTable(const QPainter& painter, const QTreeWidget& table, const QWidget& dialog)
+{
+    const int height = (painter.fontMetrics().height() + 1) * (table.topLevelItemCount() + 1) + painter.fontMetrics().descent();
+    return {table.mapTo(&dialog, QPoint()), QSize(table.width(), height)};
+}
+
 static void DrawTable(QPainter& painter, QPoint corner, const QTreeWidget& table)
 {
     const int height = painter.fontMetrics().height() + 1;
@@ -132,7 +139,8 @@ static void DrawTable(QPainter& painter, QPoint corner, const QTreeWidget& table
     }
 }
 
-void DrawLegendBox(QPainter& painter, const QWidget& dialog)
+// Returns its size.
+static QSize PaintLegendBox(QPainter& painter, const QWidget& dialog)
 {
     constexpr int longest = 60;
     painter.save();
@@ -148,10 +156,13 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
             const int titleHeight = QFontMetrics(font).height() + 2;
             painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignLeft | Qt::AlignTop | Qt::TextDontClip, group->title());
             place.setTop(place.top() + titleHeight);
+            for (const QTreeWidget* table : group->findChildren<QTreeWidget*>())
+                place.setBottom(std::max(place.bottom(), PlaceOfTable(painter, *table, dialog).bottom() + 4));
             painter.drawRect(place);
             all |= place;
         } else if (auto* table = qobject_cast<const QTreeWidget*>(control)) {
             DrawTable(painter, place.topLeft(), *table);
+            all |= PlaceOfTable(painter, *table, dialog);
         } else if (const QString text = TextOf(control); !text.isEmpty()) {
             QStringList lines = text.split('\n');
             for (QString& line : lines) line.truncate(longest);
@@ -159,20 +170,30 @@ void DrawLegendBox(QPainter& painter, const QWidget& dialog)
             all |= place;
         }
     }
-    painter.drawRect(QRect(QPoint(), all.bottomRight() + QPoint(6, 6)));
+    const QRect frame(QPoint(), all.bottomRight() + QPoint(6, 6));
+    painter.drawRect(frame);
     painter.restore();
+    return frame.size();
 }
+
+void DrawLegendBox(QPainter& painter, const QWidget& dialog) { PaintLegendBox(painter, dialog); }
 
 void PrintDialog(QWidget& dialog, User& user)
 {
+    // On a small screen only a part of the rows is in sight.
+    const auto* scrolled = dialog.findChild<QScrollArea*>({}, Qt::FindDirectChildrenOnly);
+    const QWidget& rows = scrolled ? *scrolled->widget() : dialog;
+    QImage trial(1, 1, QImage::Format_RGB32);
+    QPainter measuring(&trial);
+    const QSizeF size = PaintLegendBox(measuring, rows);
     OnPaper(&dialog, user, Sheet::Upright, [&](QPrinter& page) {
         page.setDocName("Calculation");
         QPainter painter(&page);
         const QRectF place = PlaceOnPage(QSizeF(page.width(), page.height()), PagePart::UpperHalf);
-        const double scale = std::min(place.width() / dialog.width(), place.height() / dialog.height());
+        const double scale = std::min(place.width() / size.width(), place.height() / size.height());
         painter.translate(place.topLeft());
         painter.scale(scale, scale);
-        DrawLegendBox(painter, dialog);
+        DrawLegendBox(painter, rows);
     });
 }
 

@@ -172,6 +172,45 @@ TEST_F(DialogTest, OkStaysInReachOnASmallScreen)
     }
 }
 
+// Rows that don't fit on the screen get a frame of their own.
+TEST_F(DialogTest, TheChosenCellKeepsTheFocusAndTheWheelTurnsThePage)
+{
+    struct Tall : Dialog {
+        enum { First = 100, Lower = 170, List = 200, Strength, Sheets, Text };
+        Tall(Host host) : Dialog(host, "Tall")
+        {
+            auto* text = Add(Text, new QPlainTextEdit(QString("line\n").repeated(200)));
+            QList<Row> rows = {{ComboBox(List, {"64", "128", "256"})}, {Slider(Strength, 0, 100)},
+                               {Pages(Sheets, {{"one", {}}, {"two", {}}})}, {text}};
+            for (int id = First; id < List; ++id) rows << Row{"Row", Edit(id)};
+            Arrange(rows);
+            SetNumber(Strength, "", 30);
+            Control(Lower)->setFocus();
+        }
+    } dialog({nullptr, user, commands});
+    dialog.show();
+    QCoreApplication::processEvents();
+    ASSERT_EQ(dialog.focusWidget(), dialog.Control(Tall::Lower));
+    EXPECT_FALSE(dialog.Control(Tall::Lower)->visibleRegion().isEmpty()) << "out of sight";
+
+    // What a control does not take goes on to the page.
+    const auto takesWheel = [](QWidget* control) {
+        const QPointF place = control->rect().center();
+        QWheelEvent event(place, control->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, Qt::NoModifier,
+                          Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(control, &event);
+        return event.isAccepted();
+    };
+    EXPECT_FALSE(takesWheel(dialog.Control(Tall::List)));
+    EXPECT_FALSE(takesWheel(dialog.Control(Tall::Strength)));
+    EXPECT_FALSE(takesWheel(static_cast<QTabWidget*>(dialog.Control(Tall::Sheets))->tabBar()));
+    EXPECT_EQ(dialog.Chosen(Tall::List), 0);
+    EXPECT_EQ(dialog.Number(Tall::Strength), 30);
+    EXPECT_EQ(dialog.Chosen(Tall::Sheets), 0);
+    EXPECT_TRUE(takesWheel(static_cast<QPlainTextEdit*>(dialog.Control(Tall::Text))->viewport())) << "it scrolls itself";
+    EXPECT_TRUE(takesWheel(dialog.findChild<QScrollArea*>()->viewport()));
+}
+
 TEST_F(DialogTest, HiddenRowsCloseUp)
 {
     D dialog({nullptr, user, commands}, magnet);

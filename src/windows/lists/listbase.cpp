@@ -56,7 +56,7 @@ void TListBaseWin::CmFileSave()
         user.SaveName("Text files (*.txt)|*.txt|All files (*.*)|*.*|", Paths().filesDir);
     if (file.empty()) return;
     std::string text;
-    for (const std::string& line : lines) text += line + "\n";
+    for (const std::string& line : lines) text += GetPlainText(line) + "\n";
     if (!WriteWholeFile(file, text)) user.Show(Box::Error, "The list could not be saved:\n" + file, "Can't write file!");
 }
 
@@ -64,7 +64,9 @@ void TListBaseWin::CmPrint()
 {
     OnPaper(this, user, Sheet::Upright, [this](QPrinter& printer) {
         printer.setDocName(windowTitle());
-        TListPrintout(lines).Print(printer, std::max(printer.fromPage(), 1), printer.toPage());
+        std::vector<std::string> plain;
+        for (const std::string& line : lines) plain.push_back(GetPlainText(line));
+        TListPrintout(plain).Print(printer, std::max(printer.fromPage(), 1), printer.toPage());
     });
 }
 
@@ -75,18 +77,42 @@ int TListPrintout::CountPages(int lineCount, int linesPerPage)
     return std::max(1, (lineCount + linesPerPage - 1) / linesPerPage);
 }
 
+// The rows of a table are about as long as their neighbours. A long line that stands alone is a title or a remark.
+size_t TListPrintout::GetTableWidth() const
+{
+    size_t width = 0;
+    for (size_t i = 1; i < lines.size(); ++i) width = std::max(width, std::min(lines[i - 1].size(), lines[i].size()));
+    return width;
+}
+
+// At blanks where there are some.
+std::vector<std::string> TListPrintout::Wrap(size_t columns) const
+{
+    std::vector<std::string> wrapped;
+    for (const std::string& line : lines) {
+        QString rest = QString::fromStdString(line);
+        while (rest.size() > qsizetype(columns)) {
+            const qsizetype blank = rest.lastIndexOf(' ', columns), end = blank > qsizetype(columns / 2) ? blank : columns;
+            wrapped.push_back(rest.left(end).toStdString());
+            rest = rest.mid(end + (rest[end] == ' '));
+        }
+        wrapped.push_back(rest.toStdString());
+    }
+    return wrapped;
+}
+
 void TListPrintout::Print(QPagedPaintDevice& page, int from, int to) const
 {
     constexpr double size_pt = 7, smallest_pt = 4;    // on paper one still reads four points
     constexpr int indent = 5;                         // characters
 
-    size_t longest = 0;
-    for (const std::string& line : lines) longest = std::max(longest, line.size());
-    const double width = QFontMetricsF(FixedFont(size_pt), &page).horizontalAdvance('0') * (longest + indent);
+    const double width = QFontMetricsF(FixedFont(size_pt), &page).horizontalAdvance('0') * (GetTableWidth() + indent);
     const QFont font = FixedFont(std::clamp(size_pt * page.width() / width, smallest_pt, size_pt));
     const QFontMetricsF metrics(font, &page);
+    const double letter = metrics.horizontalAdvance('0');
+    const std::vector<std::string> rows = Wrap(static_cast<size_t>(std::max(page.width() / letter - indent, 1.)));
     const int linesPerPage = std::max(1, static_cast<int>(page.height() / metrics.lineSpacing()));
-    const int pages = CountPages(static_cast<int>(lines.size()), linesPerPage);
+    const int pages = CountPages(static_cast<int>(rows.size()), linesPerPage);
     if (to < 1 || to > pages) to = pages;
 
     QPainter painter(&page);
@@ -94,9 +120,9 @@ void TListPrintout::Print(QPagedPaintDevice& page, int from, int to) const
     for (int p = from; p <= to; ++p) {
         if (p > from) page.newPage();
         const size_t first = static_cast<size_t>(p - 1) * linesPerPage;
-        for (size_t i = first; i < std::min(first + linesPerPage, lines.size()); ++i) {
+        for (size_t i = first; i < std::min(first + linesPerPage, rows.size()); ++i) {
             const double y = metrics.ascent() + metrics.lineSpacing() * static_cast<double>(i - first);
-            painter.drawText(QPointF(indent * metrics.horizontalAdvance('0'), y), QString::fromStdString(lines[i]));
+            painter.drawText(QPointF(indent * letter, y), QString::fromStdString(rows[i]));
         }
     }
 }

@@ -31,6 +31,7 @@ protected:
     TListBaseWin(Host host, const std::string& title);
     void AddButton(int id, const std::string& text, std::function<void()> act);
     void keyPressEvent(QKeyEvent*) override;
+    virtual std::string GetPlainText(const std::string& line) const { return line; }    // for files and paper
 
     User& user;
     Commands& commands;
@@ -42,7 +43,7 @@ private:
     QVBoxLayout* column;
 };
 
-// Lines on paper, as many on a page as fit, in a small fixed font that shrinks for the longest of them.
+// Lines on paper, as many on a page as fit, in a small fixed font that shrinks for wide tables. Other long lines wrap.
 class TListPrintout {
 public:
     explicit TListPrintout(const std::vector<std::string>& lines) : lines(lines) {}
@@ -50,5 +51,8 @@ public:
     void Print(QPagedPaintDevice& page, int from = 1, int to = 0) const;    // the last page 0: all from there
 
 private:
+    std::vector<std::string> Wrap(size_t columns) const;
+    size_t GetTableWidth() const;    // in characters
+
     const std::vector<std::string>& lines;
 };

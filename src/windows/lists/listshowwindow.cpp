@@ -43,8 +43,8 @@ TListShowWindow::TListShowWindow(Host host, const std::string& title, Markers ma
         AddButton(FileSave, "File Save", [this] { CmFileSave(); });
     }
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
-    setGeometry(screen.x() + screen.width() / 6, screen.y() + screen.height() / 40, screen.width() * 4 / 6,
-                screen.height() * 38 / 40);
+    setGeometry(screen.x() + screen.width() / 6, screen.y() + screen.height() / 12, screen.width() * 4 / 6,
+                screen.height() * 10 / 12);    // without the frame, whose title stands above
     page->setContextMenuPolicy(Qt::NoContextMenu);    // the window gets the click
 }
 

@@ -40,6 +40,13 @@ bool TListWin::AddLine(const std::string& line)
     return true;
 }
 
+std::string TListWin::GetPlainText(const std::string& line) const
+{
+    QString text;
+    for (const MarkupRun& run : SplitMarkup(QString::fromStdString(line))) text += run.text;
+    return text.toStdString();
+}
+
 void TListWin::Clear()
 {
     lines.clear();

@@ -18,6 +18,9 @@ public:
     bool ReadFile(const std::string& path);             // false: cannot be read, and the list is empty
     bool AddLine(const std::string& line);
     void Clear();
+
+private:
+    std::string GetPlainText(const std::string& line) const override;
 };
 
 // Opens the window for a file; its name is the title.

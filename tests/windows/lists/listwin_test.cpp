@@ -63,7 +63,7 @@ TEST_F(Lists, LinesGrowAndAreSaved)
     const std::string file = folder + "/saved.txt";
     user.names = {file, "/proc/no folder/saved.txt"};
     list->Button(TListWin::FileSave)->click();
-    EXPECT_EQ(ReadWholeFile(file), "\nabc\n\n$48$Ca, B~0~\n");
+    EXPECT_EQ(ReadWholeFile(file), "\nabc\n\n48Ca, B0\n");
     EXPECT_TRUE(user.heard.empty());
     EXPECT_NE(user.asked[0].find(Paths().filesDir), std::string::npos);
 

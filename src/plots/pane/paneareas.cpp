@@ -1,5 +1,6 @@
 #include "plots/pane/paneareas.h"
 
+#include "plotdata/drawing/curvepath.h"
 #include "plots/pane/text.h"
 
 #include <algorithm>
@@ -156,7 +157,40 @@ double MeasureLeftMargin(const PaneLayout& layout)
 
 // ---------------------------------------------------------------- inside the frame of curves
 
-static void LayOutLegend(PaneLayout& layout, const CurveSet& set)
+// Length of the lines in a part of the frame, by the sides of what they span there.
+static double MeasureLines(QRectF part, const CurveSet& set, const PlotAxes& axes, const PaneLayout& layout)
+{
+    double length = 0;
+    for (const Curve& curve : set.curves) {
+        if (!curve.IsShown()) continue;
+        for (const PathPiece& piece : TraceCurve(curve, set.style.method, axes))
+            for (size_t i = 1; i < piece.size(); ++i) {
+                const QPointF a = layout.ToPoint(piece[i - 1].x, piece[i - 1].y), b = layout.ToPoint(piece[i].x, piece[i].y);
+                const double width = std::min(std::max(a.x(), b.x()), part.right()) - std::max(std::min(a.x(), b.x()), part.left()),
+                             height = std::min(std::max(a.y(), b.y()), part.bottom()) - std::max(std::min(a.y(), b.y()), part.top());
+                if (width >= 0 && height >= 0) length += width + height;
+            }
+    }
+    return length;
+}
+
+// The legend stands in the upper right corner unless much less of the lines lies in another one.
+static void MoveLegendOffLines(PaneLayout& layout, QRectF room, const CurveSet& set, const PlotAxes& axes)
+{
+    QRectF& legend = layout.legend;
+    double covered = MeasureLines(legend, set, axes, layout) / 2;
+    if (covered <= 0) return;
+    QRectF upperLeft = legend, lowerLeft = legend, lowerRight = legend;
+    upperLeft.moveTopLeft({room.left(), std::max(room.top(), layout.title.isEmpty() ? 0 : layout.title.bottom() + 1)});
+    lowerLeft.moveBottomLeft(room.bottomLeft());
+    lowerRight.moveBottomRight(room.bottomRight());
+    for (const QRectF& corner : {upperLeft, lowerRight, lowerLeft}) {
+        if (corner.bottom() > room.bottom() + 0.5 || corner.intersects(layout.title)) continue;
+        if (const double there = MeasureLines(corner, set, axes, layout); there < covered) covered = there, legend = corner;
+    }
+}
+
+static void LayOutLegend(PaneLayout& layout, const CurveSet& set, const PlotAxes& axes)
 {
     const double line = LineHeight(layout.smallFont);
     QRectF room = layout.frame.adjusted(6, 6, -6, -6);
@@ -190,9 +224,11 @@ static void LayOutLegend(PaneLayout& layout, const CurveSet& set)
         if (layout.legendScale <= 0) layout.legend = {};
     };
     fit();
-    if (!layout.legend.intersects(layout.title)) return;
-    room.setTop(layout.title.bottom() + 1);
-    fit();
+    if (layout.legend.intersects(layout.title)) {
+        room.setTop(layout.title.bottom() + 1);
+        fit();
+    }
+    if (!layout.legend.isEmpty()) MoveLegendOffLines(layout, room, set, axes);
 }
 
 // ---------------------------------------------------------------- the pane
@@ -231,5 +267,5 @@ void LayOutPane(PaneLayout& layout, const TMyPlot& pane, QRectF area, double lef
         layout.title =
             QRectF(frame.left() + 8 * layout.unit, frame.top() + 5 * layout.unit, std::min(width, room), titleHeight);
     }
-    if (const auto* set = std::get_if<CurveSet>(&pane.content)) LayOutLegend(layout, *set);
+    if (const auto* set = std::get_if<CurveSet>(&pane.content)) LayOutLegend(layout, *set, pane.axes);
 }

@@ -114,6 +114,8 @@ bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* moni
 double AbrasionAblationCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
+    // No run is needed to know that a projectile gains no nucleons.
+    if (z > Projectile().GetZ() || a - z > Projectile().GetN()) return 0;
     return GetFromRun(FragmentationRun(), lowestZ, owner, z, a, "Abrasion-ablation", &MakeFragmentation);
 }
 

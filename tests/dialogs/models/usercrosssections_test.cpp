@@ -10,6 +10,7 @@
 #include "platform/text.h"
 #include "reactions/epax.h"
 #include "reactions/usercs/modelcopy.h"
+#include "transport/temporarily.h"
 #include "windows/commentsdlg.h"
 
 #include "dialogs/models/plotsetup.h"
@@ -183,6 +184,20 @@ TEST_F(UserCrossSectionDialogs, NothingIsLeftOutWithoutAWord)
     EXPECT_EQ(user.heard.back(), "The list is full with 9999 cross sections:\n1 did not fit. | KOVA++ attention");
 }
 
+TEST_F(UserCrossSectionDialogs, TheNameIsThatOfTheData)
+{
+    F dialog(host);
+    LoadFile(dialog, Write("first.cs", "! first\n16 26 1\n"));
+    user.names = {Write("second.cs", "16 26 2\n")};
+    Press(dialog, F::Browse);
+    EXPECT_EQ(dialog.Text(F::FileName), "second.cs  (not loaded)");
+    EXPECT_EQ(list.GetFileName(), "first.cs");
+    Press(dialog, F::Load);
+    EXPECT_EQ(dialog.Text(F::FileName), "second.cs");
+    EXPECT_EQ(list.GetFileName(), "second.cs");
+    EXPECT_EQ(list.GetComment(), "");
+}
+
 TEST_F(UserCrossSectionDialogs, CancelPutsBackSwitchesAndEntries)
 {
     F dialog(host);
@@ -231,6 +246,30 @@ TEST_F(UserCrossSectionDialogs, ATypedCrossSectionReachesTheRate)
     EXPECT_EQ(list.CountEntries(), 1);
     Press(dialog, T::DeleteAll);
     EXPECT_EQ(list.CountEntries(), 0);
+}
+
+// On the way to 42Ar the cells show 42H.
+TEST_F(UserCrossSectionDialogs, NoModelRunIsOfferedWhileZIsTyped)
+{
+    const Temporarily<AblationRange> kept(AblationRangeSettings(), {.lastZ = 16, .unattended = true, .question = {}});
+    Options().crossSectionMethod = AbrasionAblationMethod;
+    ClearAblationRuns();
+    ASSERT_GT(Rate(), 0);    // leaves a run down to sulfur
+    int questions = 0;
+    AblationRangeSettings().unattended = false;
+    AblationRangeSettings().question = [&](User&, const Celement&, AblationRange&) {
+        ++questions;
+        return AblationRange::Answer::Cancel;
+    };
+    SetCrossSectionOwner(&user);    // whom it may ask
+    CurrentNucleus().SetBareZN(16, 26);
+    T dialog(host);
+    Type(dialog, T::ProtonNumber, "18");
+    EXPECT_EQ(questions, 0);
+    EXPECT_NE(dialog.Text(T::ModelValue + int(AbrasionAblationMethod)), "---");
+    Type(dialog, T::ProtonNumber, "15");
+    EXPECT_EQ(questions, 1);
+    SetCrossSectionOwner(nullptr);
 }
 
 TEST_F(UserCrossSectionDialogs, TheTableFollowsAnotherDocument)

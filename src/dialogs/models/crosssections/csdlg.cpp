@@ -122,15 +122,16 @@ void TCSDlg::UpdateModelLines()
     Show(Unit, withUnits);
 }
 
-// The range of a model run is asked for once; a run that was refused or stopped is not offered at every nucleus.
+// The range of a model run is asked for once; a run that was refused or stopped is not offered at every nucleus, and none
+// for a nucleus that does not exist, say Li with the mass number of Rb after the "3" of 37.
 double TCSDlg::GetModelValue(int method)
 {
     AblationRange& range = AblationRangeSettings();
     const Temporarily<int> selected(Options().mechanism, Chosen(Reaction));
-    const Temporarily<int> prompt(range.promptMode, promptMode);
+    const Temporarily<int> prompt(range.promptMode, isotopeCode == 0 ? AblationRange::Refused : promptMode);
     const Temporarily<bool> escape(range.escapeRequested, false);
     const double value_mb = CrossSections().CrossSectionOfNucleus(nucleus, method);
-    promptMode = range.escapeRequested ? AblationRange::Refused : range.promptMode;
+    if (isotopeCode != 0) promptMode = range.escapeRequested ? AblationRange::Refused : range.promptMode;
     return value_mb;
 }
 

@@ -27,8 +27,8 @@ static QWidget* FormatBox()
 }
 
 TCSfileDlg::TCSfileDlg(Host host)
-    : Dialog(host, "Cross section file"), list(UserCrossSections()), fileChosen(!list.GetFileName().empty()),
-      comment(list.GetComment()), savePath(list.GetFullPath(true))
+    : Dialog(host, "Cross section file"), list(UserCrossSections()), comment(list.GetComment()),
+      savePath(list.GetFullPath(true)), chosenFile(savePath)
 {
     QWidget* loading = Group("Load cross sections from file", {{Radio(Append, "Append to existing CS")},
                                                                {Radio(Overwrite, "Overwrite  existing CS")},
@@ -58,7 +58,7 @@ TCSfileDlg::TCSfileDlg(Host host)
 
     for (int id : {Append, Overwrite, Attached, Inside, ShowInPlots, ChiSquare}) On(id, &TCSfileDlg::ReadSwitches);
     On(Browse, &TCSfileDlg::CmBrowse);
-    On(View, [this] { ShowTextFile(Here(), list.GetFullPath(true)); });
+    On(View, [this] { ShowTextFile(Here(), chosenFile); });
     On(Load, &TCSfileDlg::CmLoadCS);
     On(SaveAs, &TCSfileDlg::CmSaveAs);
     On(CopyModel, &TCSfileDlg::CmCopyModelCS);
@@ -77,11 +77,12 @@ void TCSfileDlg::UpdateControls()
     const int ofReaction = list.CountEntries(Options().mechanism), all = list.CountEntries();
     SetText(CountOfReaction, std::to_string(ofReaction));
     SetText(CountOfAll, std::to_string(all));
-    SetText(FileName, fileChosen ? ExtractFileName(list.GetFileName(), true) : "--no file --");
+    const bool isLoaded = chosenFile == list.GetFullPath(true);
+    SetText(FileName, IsFileChosen() ? ExtractFileName(chosenFile, true) + (isLoaded ? "" : "  (not loaded)") : "--no file --");
     Enable(CopyModel, HasModelResults());
     Enable(Plot2D, ofReaction > 0);
     for (int id : {RemoveAll, SaveAs}) Enable(id, all > 0);
-    for (int id : {Load, View}) Enable(id, fileChosen);
+    for (int id : {Load, View}) Enable(id, IsFileChosen());
 }
 
 void TCSfileDlg::ReadSwitches()
@@ -97,25 +98,23 @@ void TCSfileDlg::CmBrowse()
 {
     const std::string path = user.OpenName("CS files (*.cs*)|*.cs*|Reduced CS with SecondReact (*.cs2)|*.cs2|"
                                            "PACE4's CS files (*.cs4)|*.cs4|All files (*.*)|*.*",
-                                           fileChosen ? list.GetFullPath(true) : Paths().crossSectionDir);
+                                           IsFileChosen() ? chosenFile : Paths().crossSectionDir);
     if (path.empty()) return;
-    savePath = path;
-    list.SetFileName(RelativePath(path, Paths().userDir + "CrossSections"));
-    fileChosen = true;
+    chosenFile = savePath = path;
     UpdateControls();
 }
 
 void TCSfileDlg::CmLoadCS()
 {
-    // A file that is read again does not repeat its comment.
-    const std::string name = Text(FileName), commentBefore = list.GetComment();
-    list.SetComment("");
-    fileChosen = list.Read() > 0;
-    if (list.GetComment().empty()) list.SetComment(commentBefore);
+    const std::string name = ExtractFileName(chosenFile, true), nameBefore = list.GetFileName(), commentBefore = list.GetComment();
+    list.SetFileName(RelativePath(chosenFile, Paths().userDir + "CrossSections"));
+    const bool read = list.Read() > 0;
+    if (!read) list.SetFileName(nameBefore, commentBefore), chosenFile.clear();
+    else if (list.GetComment().empty() && list.GetFileName() == nameBefore) list.SetComment(commentBefore);
     else comment = list.GetComment();
     changed = true;
     UpdateControls();
-    if (!fileChosen) user.Show(Box::Error, "File is absent!", name);
+    if (!read) user.Show(Box::Error, "File is absent!", name);
     else if (!list.GetReport().empty()) user.Show(Box::Note, list.GetReport(), name);
 }
 

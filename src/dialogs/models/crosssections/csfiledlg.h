@@ -24,8 +24,10 @@ private:
     void CmCopyModelCS();
     void CmRemoveAll();
     void CmCSDialog();
+    bool IsFileChosen() const { return !chosenFile.empty(); }
 
     CSfile& list;
-    bool changed = false, fileChosen;
+    bool changed = false;
     std::string comment, savePath;
+    std::string chosenFile;    // its path; the list takes the name with the data
 };

@@ -95,17 +95,18 @@ Plot MakePrefragmentExcitationPlot(const Celement& prefragment)
     const auto top = [](const std::vector<Curve>& curves) { return std::max(GetYRange(curves).high, 0.); };
     const AxisScale mass{"A prefragment", {0.1, beam.GetA() - 0.1}};
     const ValueRange ring = GetYRange(rings, Scale::Log), heat = GetYRange(temperatures);
+    constexpr double aboveCurves = 1.4;    // room for the legends, which are as wide as a pane
     const CurveStyle steps{.method = CurveMethod::HorizontalSteps};
     const CurveStyle points{.method = CurveMethod::VerticalSteps, .symbols = true};
 
     addPane({0, 1000, 333, 500}, "Ex.Energy distribution", "a.u.", {"Ex.Energy [MeV]", GetXRange(shapes)},
-            {"a.u.", {0, top(shapes)}}, shapes, {.method = CurveMethod::Spline});
-    addPane({0, 500, 333, 0}, "Ex.Energy as f(Apref)", "MeV", mass, {"Ex.Energy [MeV]", {0, top(energies)}}, energies,
-            {.method = CurveMethod::TwoPoints});
+            {"a.u.", {0, aboveCurves * top(shapes)}}, shapes, {.method = CurveMethod::Spline});
+    addPane({0, 500, 333, 0}, "Ex.Energy as f(Apref)", "MeV", mass,
+            {"Ex.Energy [MeV]", {0, aboveCurves * top(energies)}}, energies, {.method = CurveMethod::TwoPoints});
     addPane({334, 1000, 666, 500}, "Geometrical cross section", "mb", {mass.title, {0.9, mass.range.high}},
             {"Cross section [mb]", {ring.low / 2, ring.high}, Scale::Log}, rings, steps);
     addPane({334, 500, 666, 0}, "Temperature", "MeV", mass,
-            {"Temperature corresp.to E* [MeV]", {std::max(heat.low - 0.1, 0.), heat.high + 0.1}}, temperatures, steps);
+            {"Temperature corresp.to E* [MeV]", {std::max(heat.low - 0.1, 0.), aboveCurves * heat.high}}, temperatures, steps);
     addPane({667, 1000, 1000, 500}, "Impact parameter*", "fm", mass,
             {"Impact parameter* [fm]", {0, top(impacts) + 0.1}}, impacts, points);
     addPane({667, 500, 1000, 0}, "Angular momentum", "hbar", mass,

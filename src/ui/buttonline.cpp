@@ -2,24 +2,20 @@
 
 #include <QtWidgets>
 
-static void AddTo(QBoxLayout& line, const QList<Cell>& cells)
-{
-    for (const Cell& cell : cells) cell.inner ? line.addLayout(cell.inner) : line.addWidget(cell.widget);
-}
-
 void AddButtonLine(Dialog& dialog, const QList<Cell>& left, const QList<Cell>& right)
 {
     auto* const page = static_cast<QBoxLayout*>(dialog.layout());
-    auto* line = static_cast<QBoxLayout*>(Beside(left));
-    page->addLayout(line);
+    auto* const line = static_cast<QBoxLayout*>(Beside(left));
     line->setSpacing(6);
-    // Where letters are large for the screen they don't all fit beside each other.
     auto* const ending = new QHBoxLayout;
     ending->setSpacing(6);
-    AddTo(*ending, right);
+    for (const Cell& cell : right) cell.inner ? ending->addLayout(cell.inner) : ending->addWidget(cell.widget);
+    line->addLayout(ending);
+    page->addLayout(line);
+    // Where letters are large for the screen they don't all fit beside each other.
     const QMargins margins = page->contentsMargins();
-    const int room = dialog.screen()->availableSize().width() - margins.left() - margins.right() - 8;
-    if (line->sizeHint().width() + ending->sizeHint().width() + 6 <= room) return line->addLayout(ending);
+    if (line->sizeHint().width() + margins.left() + margins.right() + 8 <= dialog.screen()->availableSize().width()) return;
+    line->removeItem(ending);
     ending->insertStretch(0, 1);
     page->addLayout(ending);
 }

@@ -90,6 +90,16 @@ TEST_F(Lists, PagesOnPaper)
     EXPECT_GE(CountPages(whole), 2u);    // some 100 lines of seven points a page
     EXPECT_LE(CountPages(whole), 4u);
     EXPECT_EQ(CountPages(part), 1u);
+
+    // A long comment wraps. In letters small enough for it there would be fewer pages.
+    std::vector<std::string> commented = lines;
+    commented.front() = std::string(100, 'a') + " " + std::string(300, 'b');
+    const std::string wrapped = folder + "/wrapped.pdf";
+    {
+        QPdfWriter paper(QString::fromStdString(wrapped));
+        TListPrintout(commented).Print(paper);
+    }
+    EXPECT_GE(CountPages(wrapped), CountPages(whole));
 }
 
 TEST_F(Lists, MarkersGiveStyle)

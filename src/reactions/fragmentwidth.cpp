@@ -236,6 +236,12 @@ double RelativeVelocityWidth(const Celement& fragment, double energy, double wid
     return 4 * 0.01 * Options().Asymmetry * half / std::sqrt(2 * std::numbers::pi);
 }
 
+ConvolutionTerms GetConvolutionTerms(const Celement& fragment, double energy)
+{
+    const ConvolutionShape shape = GetConvolutionShape(fragment, energy, -1);
+    return {shape.p0, shape.sigma, shape.tau};
+}
+
 distribution FragmentMomentumDistribution(const Celement& fragment, double energy, int symmetry, ConvolutionResult* result)
 {
     const ConvolutionShape shape = GetConvolutionShape(fragment, energy, symmetry);

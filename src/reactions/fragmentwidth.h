@@ -75,6 +75,11 @@ struct ConvolutionResult {
     double GetAsymmetry() const;            // percent by which the left width exceeds the mean of both; NoValue without any
 };
 
+// Its terms (MeV/c, laboratory): where the tail starts, the width of the Gaussian and the slope of the tail.
+struct ConvolutionTerms {
+    double start, sigma, tau;
+};
+ConvolutionTerms GetConvolutionTerms(const Celement& fragment, double energy_MeVu);
 // Momentum distribution (MeV/c, laboratory) of the fragment by the convolution model. Symmetry around half the
 // projectile mass: 0 no, 1 yes, -1 as the options say.
 distribution FragmentMomentumDistribution(const Celement& fragment, double energy_MeVu, int symmetry = -1,

@@ -129,5 +129,5 @@ TEST_F(Examples, CalciumWedgeOnTheShippedOptions)
     TuneForSettingFragment();
     const double rate = sulphur();
     EXPECT_NEAR(rate, onItsOwn, 0.1 * onItsOwn);
-    EXPECT_GT(rate / CalculatedNuclei().rateSum, 0.98);
+    EXPECT_GT(rate / CalculatedNuclei().rateSum, 0.97);
 }

@@ -200,7 +200,7 @@ TEST(Blocks, AThinDetectorStopsItsPartOfTheRanges)
     one.Transmit(3, 8);
 
     std::vector<double> stopped;
-    for (double degrader_mm = 42; degrader_mm < 45; degrader_mm += 0.1) {
+    for (double degrader_mm = 41; degrader_mm < 43; degrader_mm += 0.1) {
         layers[0]->material = Compound(13, degrader_mm, ThicknessUnit::Mm);
         layers[0]->material.SetDefect(0, true);
         const Implantation ions = CalcImplantationDepthDistribution(*layers[1], Ccalc(SettingFragment()), false);

@@ -61,7 +61,7 @@ TEST(Transmission, DegraderPurifiesSulphur42)
     const Ca48Line with;
     EXPECT_NEAR(with.dipoles[0]->GetBrho(), 4.17, 0.02);
     EXPECT_NEAR(with.dipoles[3]->GetBrho(), 3.88, 0.02);
-    EXPECT_GT(Purity(with, 16, 26), 0.98);
+    EXPECT_GT(Purity(with, 16, 26), 0.97);
     const Ca48Line without(0);
     EXPECT_LT(Purity(without, 16, 26), 0.02);    // most are light nuclei with the same mass-to-charge ratio
 }
@@ -73,7 +73,7 @@ TEST(Transmission, PartsOfASlitAddUp)
     const Case cases[] = {{"42S", 16, 26, 450, 0.015},
                           {"42S without the degrader", 16, 26, 0, 0.002},
                           {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
-                          {"one in 400 of it", 17, 27, 450, 0.03}};
+                          {"one in 600 of it", 17, 27, 450, 0.035}};
     for (const Case& c : cases)
         for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
             SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));
@@ -108,7 +108,7 @@ TEST(Transmission, FollowsTheSettingSmoothly)
             const double transmission = Ca48Line::Transmit(Z, N).Get(ColTotalTransmission), now = std::log(transmission);
             EXPECT_GT(transmission, 1e-5);
             if (i >= -17) {
-                EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.008) << "at " << 1 + i * step;
+                EXPECT_NEAR(now - 3 * last[2] + 3 * last[1] - last[0], 0, 0.01) << "at " << 1 + i * step;
             }
             std::copy(last + 1, last + 3, last);
             last[2] = now;

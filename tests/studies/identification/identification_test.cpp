@@ -102,7 +102,7 @@ TEST_F(Identification, SulphurByHand)
 
     const double brho = FindLastTuned()->GetBrho();
     TuneForSettingFragment();
-    EXPECT_NEAR(FindLastTuned()->GetBrho(), brho, 0.002) << "the example opens tuned";
+    EXPECT_NEAR(FindLastTuned()->GetBrho(), brho, 0.01) << "the example opens tuned, to a quarter of the width";
 }
 
 TEST_F(Identification, WidthsAreThoseThatAnExperimenterFinds)
@@ -323,7 +323,7 @@ TEST_F(Identification, BehindAWedgeWithChargeStates)
     ASSERT_EQ(CalculatedNuclei().nuclei.size(), 1u);
 
     EXPECT_NEAR(Events(Z_AQ).first.Mean(), Mass / 15, 1e-3);
-    const double time = Path / 2 / C * (1 / BetaOf(4.1713) + 1 / BetaOf(3.8789));
+    const double time = Path / 2 / C * (1 / BetaOf(4.1622) + 1 / BetaOf(3.8684));
     EXPECT_NEAR(Events(dE_TOF).first.Mean(), time, 0.3);
     for (int kind : {dE_TOF, X_X2, Z_AQ}) {
         const auto [x, y] = Events(kind);

@@ -64,5 +64,5 @@ std::string TakeAllValues(const std::string& text, const std::vector<KeyValue>& 
     std::string word;
     for (const char* next = text.c_str(); (next = ScanWord(word, next)) != nullptr && (count < values.size() || ReadNumber(word));) ++count;
     if (count == values.size()) return TakeValues(text, values);
-    return Format("%.40s are %zu numbers in place of %zu (write 1.5, not 1,5)", text.c_str(), count, values.size());
+    return Format("%.40s has %zu numbers, not %zu (write 1.5 for 1,5)", text.c_str(), count, values.size());
 }

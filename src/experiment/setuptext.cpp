@@ -54,7 +54,7 @@ static SetupText SortKeys(const std::vector<DocumentSection>& document)
 // Documents only name the files from which these came.
 static void WriteEfficiencies(std::ostream& out, const BLOCK& block)
 {
-    if (const auto* delay = dynamic_cast<const BLOCK_Delay*>(&block))
+    if (const auto* delay = dynamic_cast<const BLOCK_Delay*>(&block); delay && delay->rateEfficiency.use)
         for (const EfficiensyRegion& region : delay->rateEfficiency.regions)
             if (const distribution2* table = region.file.GetTable())
                 for (int i = 0; i <= table->GetLastIndex(); ++i) out << table->GetXAt(i) << ' ' << table->GetValueAt(i) << '\n';
@@ -104,11 +104,12 @@ std::string SumOfSetup(const std::vector<DocumentSection>& document)
 {
     std::ostringstream all;
     all << SortKeys(document).rates;
-    std::string crossSections;
-    for (const DocumentSection& section : document)
-        if (const DocumentKey* entries = section.name == "cross_sections" ? section.Find("Entries") : nullptr)
-            AddRows(crossSections, entries->rows);
-    all << (crossSections.empty() ? UserCrossSections().WriteText("") : crossSections);    // those of the attached file
+    if (Options().CrossSection_FitFile) {
+        std::string entries;
+        for (const DocumentSection& section : document)
+            if (const DocumentKey* key = section.name == "cross_sections" ? section.Find("Entries") : nullptr) AddRows(entries, key->rows);
+        all << (entries.empty() ? UserCrossSections().WriteText("") : entries);    // those of the attached file
+    }
     for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) {
         WriteShape(all, *block);
         WriteEfficiencies(all, *block);

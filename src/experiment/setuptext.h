@@ -15,6 +15,6 @@ struct SetupText {
 };
 SetupText DescribeSetup();
 
-// Of what the rates in a document rest on: its keys as they stand there, and the tables that came from files which it names.
+// Of what the rates in a document rest on: its keys as they stand there, and the tables in use that came from files which it names.
 // The present set-up must be that document, just written or just read.
 std::string SumOfSetup(const std::vector<DocumentSection>& document);

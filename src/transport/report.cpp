@@ -320,7 +320,7 @@ void PrintTableHead(std::string& report, const std::vector<BLOCK*>& blocks, int 
     report += "\n";
 }
 
-// A nucleus that does not get there has no value.
+// Test rays have no value where a nucleus does not get, and none for one made behind the target whose parents are not known.
 std::string ValueOrDash(double value, int width, int decimals)
 {
     return HasValue(FiniteOrNoValue(value)) ? Format("%*.*f", width, decimals, value) : std::string(width - 1, ' ') + "-";

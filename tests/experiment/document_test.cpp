@@ -30,6 +30,7 @@
 #include <cstring>
 #include <map>
 #include <set>
+#include <sstream>
 
 class Documents : public TestExperiment {
 protected:
@@ -361,14 +362,35 @@ TEST_F(Documents, RatesStayWithTheFilesThatTheyRestOn)
     };
     const auto countAfterLoad = [&](const std::string& document) { return Load(document) == 0 ? CalculatedNuclei().GetLastIndex() + 1 : -1; };
     write("0.12345", "0.5");
+    Options().CrossSection_FitFile = trap.rateEfficiency.use = 1;
     list.AttachedInside = 0;
     list.SetFileName("a.cs");
     ASSERT_EQ(list.Read(), 1);
     ASSERT_EQ(trap.rateEfficiency.regions[0].file.SetFileName(efficiencies, true), 1);
+    // As the dialog leaves it: the file has fewer digits.
+    auto& wedge = static_cast<BLOCK_Wedge&>(*FindBlockOfKind(BlockKind::Wedge, 1));
+    wedge.SetThicknessParams(1000.123456789, ThicknessUnit::Micron);
+    wedge.SetProfileMode(WedgeProfile::Curved);
+    wedge.profile = std::make_unique<CurvedProfile>();
+    wedge.profile->Build(32, 45.33333, 99.77777);
+    for (int i = 0; i <= 32; ++i) wedge.profile->tangent->SetBin(i, 0.01 * std::sin(i));
+    wedge.profile->CalcFromThickness(1000.123456789);
+    std::ostringstream shape;
+    wedge.profile->Write(shape);
+    const std::string profile = Paths().degraderDir + "/a.degra";
+    WriteWholeFile(profile, shape.str());
+    wedge.SetProfileReadInternal(false);
+    wedge.SetProfileFileName("a.degra");
     AssignChargeSections();
     ResultColumns().Rebuild();
     AddCalculatedNucleus(Ccalc(16, 26));
     const std::string text = Text();
+    EXPECT_EQ(countAfterLoad(text), 1);
+    std::string steeper = shape.str();
+    steeper.replace(steeper.find("0.0084147"), 9, "0.0084148");
+    WriteWholeFile(profile, steeper);
+    EXPECT_EQ(countAfterLoad(text), 0);
+    WriteWholeFile(profile, shape.str());
     EXPECT_EQ(countAfterLoad(text), 1);
     write("0.2", "0.5");
     EXPECT_EQ(countAfterLoad(text), 0);
@@ -383,6 +405,13 @@ TEST_F(Documents, RatesStayWithTheFilesThatTheyRestOn)
     EXPECT_EQ(countAfterLoad(without), 1);
     write("0.12345", "0.4");
     EXPECT_EQ(countAfterLoad(without), 0);
+
+    // A colleague has none of the files, and they are not in use.
+    Options().CrossSection_FitFile = static_cast<BLOCK_Delay*>(FindBlockOfKind(BlockKind::Delay, 1))->rateEfficiency.use = 0;
+    AddCalculatedNucleus(Ccalc(16, 26));
+    const std::string unused = Text();
+    for (const std::string& file : {crossSections, efficiencies}) std::filesystem::remove(file);
+    EXPECT_EQ(countAfterLoad(unused), 1);
 }
 
 // One that is missing here is neither saved nor does it clear the rates when it changes.
@@ -477,7 +506,7 @@ TEST_F(Documents, WhatTheFileSaysWrongIsTold)
     ASSERT_EQ(user.heard.size(), 1u);
     for (const char* told : {"[fragmentation] Sigma0: 92,5 is not a number (write 92.5)\n", "[fragmentation] SigmaM: many is not a number\n",
                              "[options] Energy Loss: 7 is more than 3\n", "[D1_Optics] After_Quad: 21 is more than 20\n",
-                             "[D1_Slits] X_size: -5,5 are 2 numbers in place of 5", "[D1_Slits] Y_size: ",
+                             "[D1_Slits] X_size: -5,5 has 2 numbers, not 5", "[D1_Slits] Y_size: ",
                              "none.degra: there is no such file\n", "[weather] is unknown"}) {
         EXPECT_NE(user.heard[0].find(told), std::string::npos) << told << "\n" << user.heard[0];
     }
@@ -603,6 +632,7 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
     wedge.SetCustomReadInternal(false);
     wedge.SetCustomFileName("a.cust");
     auto& trap = static_cast<BLOCK_Delay&>(*CreateBlock(BlockKind::Delay));
+    trap.rateEfficiency.use = true;
     EfficiensyRegionFile& efficiency = trap.rateEfficiency.regions[0].file;
     const auto readEfficiency = [&](const char* text) {
         WriteWholeFile(folder + "/a.eff", text);

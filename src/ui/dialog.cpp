@@ -97,7 +97,8 @@ int GetTitleWidth(const QString& title)
     QFont bold = QApplication::font();
     bold.setBold(true);
     const QFontMetrics metrics(bold);
-    return std::min(metrics.horizontalAdvance(title) + 10 * metrics.height(), 900);    // with icon and three buttons
+    const int wanted = metrics.horizontalAdvance(title) + 10 * metrics.height();    // with icon and three buttons
+    return std::min({wanted, 900, QGuiApplication::primaryScreen()->availableSize().width() - 40});
 }
 
 Dialog::Dialog(Host host, const std::string& title)

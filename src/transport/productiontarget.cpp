@@ -58,7 +58,7 @@ double SumP2calcRates(const P2calcArray& list, bool all)
 {
     double sum = 0;
     for (const P2calc& parent : list)
-        if (all || parent.productCount != 0) sum += parent.rate_pps;
+        if (all || parent.productCount != 0) sum += parent.arriving_pps;
     return sum;
 }
 

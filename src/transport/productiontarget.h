@@ -50,7 +50,8 @@ public:
     int sectionCount = 0;                               // charges that tell two entries apart
     double energyIn_MeVu = 0, energyInSpread_MeVu = 0;
     double energyOut_MeVu = 0, energyOutSpread_MeVu = 0;
-    double rate_pps = 0;                                // on arrival
+    double arriving_pps = 0;
+    double rate_pps = 0;                                // behind the material, in all charges
     double width_mm[2] = {0, 0};                        // of the spot, about the place of each momentum
     int productCount = 0;
     double energyAfterTarget_MeVu = 0, energyDeviation_MeVu = 0;

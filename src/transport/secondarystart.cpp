@@ -171,6 +171,7 @@ void Walk::StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, Pare
     }
     transmission /= std::max(record.GetOfBlock(block, BlockColChargeRatio), 1e-99);
     entry.rate_pps = transmission * Projectile().GetIntensity(IntensityUnit::pps) * CalcProduction(record, 1);
+    entry.arriving_pps = CalcRateAfterBlock(record, &block);
     if (!(entry.rate_pps > std::max(Settings().secTarget.threshold, Options().rateThreshold))) return;
 
     entry.energyIn_MeVu = parent.energyIn;

@@ -2,7 +2,7 @@
 
 #include "numerics/fit/fits.h"
 #include "numerics/numericutilities.h"
-#include "numerics/random.h"
+#include "numerics/rayrandom.h"
 #include "platform/options.h"
 
 #include <algorithm>
@@ -377,7 +377,7 @@ static std::vector<double> Accumulate(const double* values, size_t count)
 
 static size_t Draw(const std::vector<double>& sums)
 {
-    const double u = RandomUniform() * sums.back();
+    const double u = RayStream().Uniform() * sums.back();
     return std::min<size_t>(std::upper_bound(sums.begin(), sums.end(), u) - sums.begin(), sums.size() - 1);
 }
 
@@ -407,18 +407,19 @@ D2matrix_MC::D2matrix_MC(const D2calc& product)
 
 D2matrix_MC::Ray D2matrix_MC::Sample() const
 {
+    RayRandom& random = RayStream();
     const size_t cell = Draw(cumulative);
     const int ix = static_cast<int>(cell) % (matrix->n + 1), iy = static_cast<int>(cell) / (matrix->n + 1);
-    const auto within = [](const distribution& axis, int i) {    // linear between the points
-        return axis.GetBinX(i) + (RandomUniform() + RandomUniform() - 1) * axis.GetBinWidth();
+    const auto within = [&](const distribution& axis, int i) {    // linear between the points
+        return axis.GetBinX(i) + (random.Uniform() + random.Uniform() - 1) * axis.GetBinWidth();
     };
     const auto draw = [&](int slot) {
         const distribution& shape = shapes[slot];
-        return shape.GetBinX(static_cast<int>(Draw(sums[slot]))) + (RandomUniform() - 0.5) * shape.GetBinWidth();
+        return shape.GetBinX(static_cast<int>(Draw(sums[slot]))) + (random.Uniform() - 0.5) * shape.GetBinWidth();
     };
     const int other = positionIsY ? Trans2block::XPosition : Trans2block::YPosition;
-    const double along = RandomGauss(within(matrix->xAxis, ix), width_mm[positionIsY]);
-    const double across = RandomGauss(draw(other), width_mm[!positionIsY]);
+    const double along = random.Gauss(within(matrix->xAxis, ix), width_mm[positionIsY]);
+    const double across = random.Gauss(draw(other), width_mm[!positionIsY]);
     return {positionIsY ? across : along, positionIsY ? along : across, draw(Trans2block::XAngle),
             draw(Trans2block::YAngle), std::max(within(matrix->yAxis, iy), 0.0)};
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "numerics/random.h"
+#include "numerics/rayrandom.h"
 #include "platform/options.h"
 
 bool distributionRint::Normalize()
@@ -18,7 +18,7 @@ bool distributionRint::Normalize()
 
 int distributionRint::Draw() const
 {
-    const auto cell = std::upper_bound(table.begin(), table.end(), RandomUniform());
+    const auto cell = std::upper_bound(table.begin(), table.end(), RayStream().Uniform());
     return cell == table.end() ? 0 : static_cast<int>(cell - table.begin());
 }
 
@@ -40,7 +40,10 @@ distributionR::distributionR(const distribution& weights, const distribution2& a
 }
 
 double distributionR::GetMedian() const { return quantiles.Interpolate(0.5); }
-double distributionR::Value(double probability) const { return RandomGauss(quantiles.Interpolate(probability), smear); }
+double distributionR::Value(double probability) const
+{
+    return RayStream().Gauss(quantiles.Interpolate(probability), smear);
+}
 
 MonteCarloPlot::MonteCarloPlot(int n, bool same, const double* const planes[3])
     : sameDraw(same), weights(3, distributionRint(n)), horizontal(n), vertical(n)
@@ -75,9 +78,9 @@ int MonteCarloPlot::DrawPoint(double& x, double& y) const
     if (!planeValid[currentPlane]) return -1;
     const int cell = weights[currentPlane].Draw();
     if (!horizontal[cell]) return -1;    // filled for another plane only
-    double u = RandomUniform();
+    double u = RayStream().Uniform();
     x = std::clamp(horizontal[cell]->Value(u), xLow, xHigh);
-    if (!sameDraw) u = RandomUniform();
+    if (!sameDraw) u = RayStream().Uniform();
     y = std::clamp(vertical[cell]->Value(u), yLow, yHigh);
     return cell;
 }

@@ -9,6 +9,7 @@
 #include "numerics/distribution/distribution2p.h"
 #include "numerics/distribution/montecarloplot.h"
 #include "numerics/random.h"
+#include "numerics/rayrandom.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 
@@ -282,7 +283,7 @@ TEST(RandomDraws, FollowTheirDistribution)
 
 TEST(MonteCarloPlot, PointsOfTheSelectedPlane)
 {
-    SeedRandom(2);
+    SeedRays(2);
     const double fragments[] = {1, 3, 0}, isomers[] = {0, 0, 2}, none[] = {0, 0, 0};
     const double* const planes[] = {fragments, isomers, none};
     MonteCarloPlot plot(3, false, planes);
@@ -314,4 +315,35 @@ TEST(MonteCarloPlot, PointsOfTheSelectedPlane)
     EXPECT_EQ(plot.SelectPlane(1), 1);
     EXPECT_EQ(plot.DrawPoint(x, y), -1) << "its cell was never filled";
     EXPECT_EQ(x, 0);
+}
+
+// The draw that chose a rare nucleus must not decide its place: a flat spectrum stays flat.
+TEST(MonteCarloPlot, ARareNucleusFillsItsWholeSpectrum)
+{
+    SeedRays(6);
+    Options().MCtransform = 1;
+    const double share[] = {1, 1e-6};
+    const double* const planes[] = {share, share, share};
+    MonteCarloPlot plot(2, false, planes);
+    distribution flat(0, 1, 64);
+    flat.AddConstant(1);
+    const distribution2 places(0, 1, 64);
+    double median;
+    plot.AddSample(1, flat, flat, places, places, 0, 0, 0, 0, median, median);    // the other one is never looked at
+
+    constexpr int Points = 100;
+    double x, y, sum[2] = {}, squares[2] = {};
+    for (int found = 0; found < Points;) {
+        if (plot.DrawPoint(x, y) != 1) continue;
+        ++found;
+        for (const auto& [axis, value] : {std::pair{0, x}, {1, y}}) {
+            sum[axis] += value;
+            squares[axis] += value * value;
+        }
+    }
+    for (const int axis : {0, 1}) {
+        const double mean = sum[axis] / Points;
+        EXPECT_NEAR(mean, 0.5, 0.1);
+        EXPECT_NEAR(std::sqrt(squares[axis] / Points - mean * mean), 1 / std::sqrt(12.), 0.06);
+    }
 }

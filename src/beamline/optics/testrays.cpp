@@ -475,9 +475,11 @@ void Tracer::PassMaterial(const BLOCK* b)
     if (b == request.dE2) request.loss2_MeV = {loss, Quadrature(raySpread, evenLayer)};
 
     lastSurvival = 0;
-    if (E > 0)
+    if (E > 0) {
+        const double passed = std::min(range.GetRange(E) / t, 1.0);    // of the layer, until the ion stops
         lastSurvival = std::exp(-FusionCrossSectionOnMaterial(ion, material, (E + energyBehind) / 2) *
-                                material.GetAtomsPerMillibarn());
+                                material.GetAtomsPerMillibarn() * passed);
+    }
     survival *= lastSurvival;
 }
 

@@ -9,6 +9,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/thicknessinunit.h"
 #include "platform/options.h"
+#include "transport/transmission.h"
 #include "ui/picture.h"
 #include "ui/windowtools.h"
 #include "windows/followsetup.h"
@@ -104,6 +105,15 @@ void TCalculDlg::ShowResult(int id, double value, double factor)
     SetValue(id, ResultCells[id - Energy].format, HasValue(value) ? value * factor : NoValue);
 }
 
+// Evaporation leaves only a few of the nuclei that are lighter than the compound.
+static bool IsMade(const Creglage& fragment)
+{
+    constexpr double Least_mb = 1e-98;
+    const Ccalc record(fragment);
+    return record.GetMechanism() != Mechanism::FusionResidue || record.GetFlag() ||
+           CalcProductionCrossSection(record).target > Least_mb;
+}
+
 void TCalculDlg::Recalculate()
 {
     FollowLine();
@@ -113,7 +123,7 @@ void TCalculDlg::Recalculate()
     SetText(LossMaterial, lossMaterial.GetTitle(1));
     for (int id = Energy; id <= Length; ++id) ShowResult(id, NoValue);
     if (GetNucleusState() < 0) SetText(Status, "Error!");
-    if (GetNucleusState() <= 0) return;
+    if (GetNucleusState() <= 0 || !IsMade(fragment)) return;
 
     BLOCK* const start = EarlierOfTwoBlocks(tofStart.Find(), tofStop.Find());
     BLOCK* const stop = start == tofStart.Find() ? tofStop.Find() : tofStart.Find();

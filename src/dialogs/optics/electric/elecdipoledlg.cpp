@@ -14,7 +14,7 @@ static constexpr double SmallestGap_m = 0.0001;
 TElecDipoleDlg::TElecDipoleDlg(Host host, BLOCK_ED& block)
     : TDOB(host, block, HasModes, block.referenceRow == 3 ? 1 : block.referenceRow), deflector(block)
 {
-    Arrange({{"Important:  Selection  [X/D] in this block by Electric rigidity, where D =  d(Erho)/(Erho)"},
+    Arrange({{"Important:  the dispersion  [X/D]  of this block is that of the momentum, where D =  d p / p"},
              {Rows({{FieldBox()}, {Rows(CommonRows())}}), Rows({{ConstantsBox()}, {AdvancedBox()}})}},
             WithHelp);
     OnHelpPage("6_2/kova++_6_2.pdf#page=8");

@@ -82,19 +82,33 @@ Plot MakePlot(const BrhoScan& scan, const BrhoScanSettings& s)
     return plot;
 }
 
-void FindOptimum(BrhoScan& scan, BLOCK_Optic& block, RunMonitor& monitor)
+// That of the setting fragment in this line.
+double GetTunedRigidity(BLOCK_Optic& block)
 {
-    const double refined_Tm = scan.table.FindOptimum(Setting);
-    if (!HasValue(refined_Tm)) return;
-    scan.stopped = !TransmitAt(block, refined_Tm, monitor);
+    TuneBlockForFragment(block);
+    return block.GetBrho();
+}
+
+// A narrow peak may lie between the points; most often where the line would be tuned to the fragment.
+void FindOptimum(BrhoScan& scan, BLOCK_Optic& block, RunMonitor& monitor,
+                 const std::function<bool(int point, RunMonitor& inner)>& calculate)
+{
+    ScanTable& table = scan.table;
+    const double refined_Tm = table.FindOptimum(Setting), tuned_Tm = GetTunedRigidity(block);
+    const double step_Tm = table.x[1] - table.x[0];
+    const auto isNear = [&](double x) { return std::abs(x - tuned_Tm) < 0.02 * step_Tm; };
+    if (tuned_Tm > table.x.front() && tuned_Tm < table.x.back() && std::ranges::none_of(table.x, isNear))
+        scan.stopped = !calculate(table.Insert(tuned_Tm), monitor);
+    if (scan.stopped || !(table.GetMax(Setting) > 0)) return;
+    scan.stopped = !ResolveNarrowPeak(table, Setting, monitor, calculate) ||
+                   (HasValue(refined_Tm) && !TransmitAt(block, refined_Tm, monitor));
     if (scan.stopped) return;
+
+    scan.optimum_Tm = table.x[table.FindBest(Setting)];
+    scan.rate_pps = table.GetMax(Setting);
+    if (!HasValue(refined_Tm) || GetRateOfSetting() < scan.rate_pps) return;
     scan.optimum_Tm = refined_Tm;
     scan.rate_pps = GetRateOfSetting();
-
-    // A peak narrower than the steps has no shape to refine.
-    if (scan.table.GetMax(Setting) <= scan.rate_pps) return;
-    scan.optimum_Tm = scan.table.x[scan.table.FindBest(Setting)];
-    scan.rate_pps = scan.table.GetMax(Setting);
 }
 
 }  // namespace
@@ -120,8 +134,7 @@ BrhoScan ScanBrho(const Creglage& fragment, const BrhoScanSettings& settings, Ru
     BrhoScan scan;
     ScanTable& table = scan.table;
     table = ScanTable(LinearGrid(settings.brhoMin_Tm, settings.brhoMax_Tm, GetScanIntervals()), QuantityCount);
-    scan.stopped = !PrepareSecondaryReactions(fragment, fragment, monitor) ||
-                   !ForEachPoint(monitor, table.GetCount(), [&](int i, RunMonitor& inner) {
+    const auto calculate = [&](int i, RunMonitor& inner) {
         if (scanned && !TransmitAt(*scanned, table.x[i], inner)) return false;
         const double own_pps = GetRateOfSetting();
         const double all_pps = SumRates(SettingFragment(), RateOf::Nucleus).total_pps;
@@ -132,9 +145,11 @@ BrhoScan ScanBrho(const Creglage& fragment, const BrhoScanSettings& settings, Ru
         table.y[Setting][i] = own_pps;
         table.y[All][i] = all_pps;
         return true;
-    });
+    };
+    scan.stopped = !PrepareSecondaryReactions(fragment, fragment, monitor) ||
+                   !ForEachPoint(monitor, table.GetCount(), calculate);
     scan.rate_pps = std::max(table.GetMax(All), table.GetMax(Background));
-    if (scanned && !scan.stopped) FindOptimum(scan, *scanned, monitor);
+    if (scanned && !scan.stopped) FindOptimum(scan, *scanned, monitor, calculate);
     scan.plot = MakePlot(scan, settings);
     return scan;
 }

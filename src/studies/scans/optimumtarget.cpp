@@ -124,7 +124,7 @@ private:
 
     void SetTarget(double x)
     {
-        target = original;    // a thin point would otherwise leave all later ones without the defect
+        target = original;
         target.SetAngle(0);
         if (!settings.angleVaries) return target.SetThickness(x, ThicknessUnit::MgCm2Path);
         target.SetThickness(original.GetThicknessInUnit(ThicknessUnit::Micron), ThicknessUnit::Micron);
@@ -205,26 +205,14 @@ private:
             for (const int rate : {SettingSecondary, AllSecondary}) table.Smooth(rate, logarithms);
     }
 
-    // The steps are shares of the range, but the best target of a slow beam or for a kept magnet may lie within one of
-    // them. While a neighbour of the best point is much lower, points are added halfway to both.
-    void ResolveNarrowPeak()
+    // The best target of a slow beam or for a kept magnet may lie within one step.
+    void FindNarrowPeak()
     {
-        constexpr int MostHalvings = 6;
-        constexpr double Resolved = 0.95;
         const int before = table.GetCount();
-        const std::vector<double>& rates = table.y[scan.searched];
-        for (int halving = 0; halving < MostHalvings && !scan.stopped; ++halving) {
-            const int best = table.FindBest(scan.searched);
-            const int low = std::max(best - 1, 0), high = std::min(best + 1, table.GetCount() - 1);
-            if (std::min(rates[low], rates[high]) >= Resolved * rates[best]) break;
-            std::vector<double> added;
-            for (const int beside : {low, high})
-                if (beside != best) added.push_back((table.x[beside] + table.x[best]) / 2);
-            scan.stopped = !ForEachPoint(monitor, int(added.size()), [&](int i, RunMonitor& inner) {
-                tooThick = false;
-                return CalcPoint(table.Insert(added[i]), inner);
-            });
-        }
+        scan.stopped |= !ResolveNarrowPeak(table, scan.searched, monitor, [&](int i, RunMonitor& inner) {
+            tooThick = false;
+            return CalcPoint(i, inner);
+        });
         if (table.GetCount() > before) scan.optimum = table.x[table.FindBest(scan.searched)];
     }
 
@@ -241,7 +229,7 @@ private:
         // Of some fragments nothing arrives with the charges set, or by the main reaction.
         if (searched % 2 == 0 && !(table.GetMax(searched) > 0)) ++searched;
         scan.optimum = table.FindOptimum(searched);
-        if (HasValue(scan.optimum) && !Options().optimalTargetSmoothing) ResolveNarrowPeak();
+        if (HasValue(scan.optimum) && !Options().optimalTargetSmoothing && !scan.stopped) FindNarrowPeak();
 
         if (HasValue(scan.optimum)) {
             SetTarget(scan.optimum);

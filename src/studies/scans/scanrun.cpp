@@ -7,9 +7,12 @@
 #include "platform/options.h"
 #include "platform/remainingtime.h"
 #include "reactions/secondaryreactions.h"
+#include "studies/scans/scantable.h"
 #include "transport/area.h"
 #include "transport/registry.h"
 #include "transport/transmission.h"
+
+#include <algorithm>
 
 ScanRun::ScanRun(const Creglage& fragment, AblationRange::Prompt prompt)
     : guard(std::in_place, ExperimentGuard::Results::SetAside), range(AblationRangeSettings()),
@@ -54,6 +57,27 @@ bool ForEachPoint(RunMonitor& monitor, int count, const std::function<bool(int, 
     for (int i = 0; i < count; ++i)
         if (!progress.GoOn(i) || !calculate(i, *progress.Inner()) || AblationRangeSettings().escapeRequested)
             return false;
+    return true;
+}
+
+bool ResolveNarrowPeak(ScanTable& table, int quantity, RunMonitor& monitor,
+                       const std::function<bool(int, RunMonitor&)>& calculate)
+{
+    constexpr int MostHalvings = 6;
+    constexpr double Resolved = 0.95;
+    const std::vector<double>& rates = table.y[quantity];
+    for (int halving = 0; halving < MostHalvings; ++halving) {
+        const int best = table.FindBest(quantity);
+        const int low = std::max(best - 1, 0), high = std::min(best + 1, table.GetCount() - 1);
+        if (std::min(rates[low], rates[high]) >= Resolved * rates[best]) break;
+        std::vector<double> added;
+        for (const int beside : {low, high})
+            if (beside != best) added.push_back((table.x[beside] + table.x[best]) / 2);
+        const bool finished = ForEachPoint(monitor, int(added.size()), [&](int i, RunMonitor& inner) {
+            return calculate(table.Insert(added[i]), inner);
+        });
+        if (!finished) return false;
+    }
     return true;
 }
 

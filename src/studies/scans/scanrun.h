@@ -19,6 +19,7 @@
 class BLOCK_Optic;
 class Creglage;
 struct RunMonitor;
+struct ScanTable;
 
 // Makes the fragment the setting fragment and starts without calculated nuclei. At its end the whole experiment is as
 // it was, with one exception: a cross section that the user typed when a model run asked stays, and the old rates go.
@@ -41,6 +42,11 @@ void UseAsSettingFragment(const Creglage& fragment);
 // Shows the time that remains. False when it was stopped: by Esc, by a refused model run, or by a point that returns
 // false.
 bool ForEachPoint(RunMonitor& monitor, int count, const std::function<bool(int point, RunMonitor& inner)>& calculate);
+
+// The steps of a scan are shares of its range, but a peak may lie within one of them. While a neighbour of the best point
+// is much lower, points are added halfway to both. False when it was stopped.
+bool ResolveNarrowPeak(ScanTable& table, int quantity, RunMonitor& monitor,
+                       const std::function<bool(int point, RunMonitor& inner)>& calculate);
 
 // By all mechanisms that are switched on. Afterwards the calculated nuclei are the entries of the setting fragment
 // alone. False when it was stopped.

@@ -26,24 +26,24 @@ namespace {
 class ScannedWedge {
 public:
     explicit ScannedWedge(BLOCK_Wedge* wedge)
-        : wedge(wedge), thickness_mgcm2(wedge ? wedge->GetThickness() : 0), angle_mrad(wedge ? wedge->GetAngle() : 0),
-          material(wedge ? wedge->material : Compound())
+        : wedge(wedge), thickness_mgcm2(wedge ? wedge->GetThickness() : 0), angle_mrad(wedge ? wedge->GetAngle() : 0)
     {
     }
     void SetThickness(double value_mgcm2) const
     {
-        if (!wedge) return;
-        wedge->material = material;    // with the defect that a thinner one has lost
-        wedge->SetThicknessParams(value_mgcm2, ThicknessUnit::MgCm2Path);
+        if (wedge) wedge->SetThicknessParams(value_mgcm2, ThicknessUnit::MgCm2Path);
     }
     // Once the line is tuned; returns the angle in mrad, 0 for a wedge whose shape is the user's.
-    double FollowWithAngle(bool scale) const
+    double FollowWithAngle(bool scale)
     {
         if (!wedge || wedge->GetProfileMode() != WedgeProfile::Wedge || wedge->aim == ProfileAim::User) return 0;
-        wedge->SetAngle(scale ? ScaleAngle() : CalcAngle());
+        const double found_mrad = scale ? NoValue : CalcAngle();
+        lacksSlits |= !scale && !HasValue(found_mrad);
+        wedge->SetAngle(HasValue(found_mrad) ? found_mrad : ScaleAngle());
         return wedge->GetAngle();
     }
     BLOCK_Wedge* const wedge;
+    bool lacksSlits = false;    // from which its angle would be calculated; it was scaled instead
 
 private:
     double ScaleAngle() const
@@ -56,11 +56,9 @@ private:
         BLOCK_Wedge_Dlg data(*wedge);
         data.FindUpstreamSlitLimits();
         data.targetBlock = wedge->FindTargetBlock();
-        const double found_mrad = CalcDispersivePlaneOptics(data).For(wedge->aim);
-        return HasValue(found_mrad) ? found_mrad : 0;
+        return CalcDispersivePlaneOptics(data).For(wedge->aim);
     }
     const double thickness_mgcm2, angle_mrad;    // before the scan
-    const Compound material;
 };
 
 BLOCK_Optic* FindKeptBlock(int number)
@@ -92,6 +90,8 @@ public:
                        !ForEachPoint(monitor, scan.grids[Intensity].GetCount(), [&](int cell, RunMonitor& inner) {
             return !SetUp(cell) || Calculate(cell, inner);
         });
+        if (first.lacksSlits || second.lacksSlits)
+            scan.captions[2] += "    Wedge angle scaled: without slits at the wedge it can't be calculated";
         if (!scan.stopped) RateAgainstTheBest();
     }
 
@@ -141,7 +141,6 @@ private:
     bool SetUp(int cell)
     {
         const double x = scan.grids[Intensity].GetFirst(cell), y = scan.grids[Intensity].GetSecond(cell);
-        target = original;    // with the defect that a thinner one has lost
         if (!twoWedges) target.SetThickness(x, ThicknessUnit::MgCm2Path);
         first.SetThickness(twoWedges ? x : y);
         second.SetThickness(y);
@@ -192,8 +191,7 @@ private:
     const OptimalTargetChoice& choice;
     const bool twoWedges = settings.mode == 1;
     Compound& target = Blocks().Target().material;
-    const Compound original = target;
-    const ScannedWedge first{FindWedge(settings.firstWedge)},
+    ScannedWedge first{FindWedge(settings.firstWedge)},
         second{twoWedges ? FindWedge(settings.secondWedge) : nullptr};
     BLOCK_Optic* const kept = FindKeptBlock(settings.keepValue);
     Celement highest, lowest;

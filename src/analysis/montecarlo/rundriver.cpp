@@ -14,6 +14,7 @@
 #include "windows/lists/showmctrans.h"
 
 #include <QtWidgets>
+#include <algorithm>
 #include <set>
 
 // Products of the materials down the line start from tables that the distribution method fills when it keeps position and
@@ -143,8 +144,27 @@ static bool CanTakeIn(TGraph& graph, const Plot& added)
     return axes.x.title == (turned ? others.y : others.x).title && axes.y.title == (turned ? others.x : others.y).title;
 }
 
+// Nothing tells the axes of a run whose nucleus does not arrive: they leave those of the others alone.
+static bool WidenAxes(PlotAxes& axes, const PlotAxes& others, bool swapped, bool replace)
+{
+    bool changed = false;
+    const auto widen = [&](PlotAxis& axis, const PlotAxis& other) {
+        const ValueRange present = axis.GetHome();
+        ValueRange home = replace ? other.GetHome() : present;
+        home.Include(other.GetHome().low);
+        home.Include(other.GetHome().high);
+        changed |= home != present;
+        axis.SetHome(home, axis.GetScale());
+    };
+    widen(axes.x, swapped ? others.y : others.x);
+    widen(axes.y, swapped ? others.x : others.y);
+    return changed;
+}
+
 static void TakeIn(TGraph& graph, std::unique_ptr<TransmissionRun> run, const Plot& added)
 {
+    const bool arrives = run->HasFoundRays();
+    const bool isFirst = std::ranges::none_of(RunsOf(graph), &TransmissionRun::HasFoundRays);
     RunControl& control = graph.GetRun();
     control.Stop();
     std::unique_ptr<EventSource> present = control.TakeSource();
@@ -170,18 +190,7 @@ static void TakeIn(TGraph& graph, std::unique_ptr<TransmissionRun> run, const Pl
     }
 
     PlotAxes& axes = plot.panes.front().axes;
-    bool wider = false;
-    const auto widen = [&](PlotAxis& axis, const PlotAxis& other) {
-        ValueRange home = axis.GetHome();
-        home.Include(other.GetHome().low);
-        home.Include(other.GetHome().high);
-        wider |= home.low < axis.GetHome().low || home.high > axis.GetHome().high;
-        axis.SetHome(home, axis.GetScale());
-    };
-    const PlotAxes& others = added.panes.front().axes;
-    widen(axes.x, grid.swapped ? others.y : others.x);
-    widen(axes.y, grid.swapped ? others.x : others.y);
-    if (!wider) return;
+    if (!arrives || !WidenAxes(axes, added.panes.front().axes, grid.swapped, isFirst)) return;
     axes.ResetZoom();
     graph.viewChanged();    // all runs count again on the new axes
 }

@@ -132,6 +132,7 @@ std::array<ValueRange, 2> TransmissionRun::FindValueRanges()
         if (wanted && IncludeNextRay(*nuclei[runnable[turn]].record, ranges)) ++shown[turn], ++ofAll;
     }
     Restart();
+    hasFoundRays = !ranges[0].IsEmpty();
     return ranges;
 }
 
@@ -312,9 +313,10 @@ std::vector<RateLine> TransmissionRun::GetRates() const
     }
     lines.push_back({"Rate (pps)", {48, 101, 48}});
     lines.push_back({Format("%.3e", GetRate()), {32, 136, 96}});
+    if (nuclei[0].record->GetInputRayCount() > 0) return lines;    // nobody knows from how much beam they come
     if (!lacksChargeShares)
         lines.push_back({Format("Beam: %5.1e", beam_pps / production_pps * double(GetTried())), {48, 64, 95}});
-    else if (nuclei[0].record->GetInputRayCount() == 0)
+    else
         lines.push_back({"if all had this q", PlotColour::Red});
     return lines;
 }

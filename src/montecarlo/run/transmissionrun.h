@@ -32,6 +32,7 @@ public:
     bool InitMCIsotopeArray();
     // Where the first few rays of every nucleus lie; empty when none arrives. It leaves nothing counted.
     std::array<ValueRange, 2> FindValueRanges();
+    bool HasFoundRays() const { return hasFoundRays; }    // then
 
     bool Run(int rays, CountGrid& grid) override;
     void Restart() override;
@@ -80,6 +81,7 @@ private:
     double production_pps = 0;                // of all
     double beam_pps = 0;
     bool showsRate = false;
+    bool hasFoundRays = false;
     bool lacksChargeShares = false;           // every ray is given the charges that the line selects
 
     std::vector<LossCounters*> blockCounters;

@@ -98,7 +98,8 @@ double Ccalc::GetSurvivalInFlight() const
     for (const BLOCK* block = Blocks().Stripper().GetNextEnabled(); block; block = block->GetNextEnabled()) {
         if (!block->IsOptical() || !(GetOfBlock(*block, BlockColTransmission) > 0)) continue;
         survival *= GetOfBlock(*block, BlockColTransmission);
-        for (int column = BlockColXSpace; column < block->columnCount; ++column) survival /= GetOfBlock(*block, column);
+        for (int column = BlockColXSpace; column < block->columnCount; ++column)
+            if (block->GetKind() != BlockKind::Delay || column != BlockColSurvival) survival /= GetOfBlock(*block, column);
     }
     return survival;
 }

@@ -80,7 +80,7 @@ public:
     // the spectrometer do not count.
     double ComputeTotalTransmission();
 
-    // Of decay on the way to the end of the line: what the blocks transmit over all the factors that they tell.
+    // Of decay on the way to the end of the line: what the blocks transmit over all their other factors.
     double GetSurvivalInFlight() const;
 
     bool secondaryCoefApplied = false;    // the gain by secondary reactions is part of the cross section

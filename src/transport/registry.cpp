@@ -1,6 +1,7 @@
 #include "transport/registry.h"
 
 #include "beamline/blocks/block_compound.h"
+#include "beamline/blocks/block_delay.h"
 #include "beamline/optics/lineoptics.h"
 #include "evaporation/fissioncompare.h"
 #include "nucdata/proj.h"
@@ -171,6 +172,16 @@ void SaveAsPreviousArea()
     for (const Ccalc& entry : CalculatedNuclei().nuclei) AddPreviousAreaNucleus(entry);
 }
 
+static double GetWaitingTime_ns(const Celement& ion, const BLOCK* from, const BLOCK* to)
+{
+    double time_s = 0;
+    for (const BLOCK* block = from; block; block = block == to ? nullptr : block->GetNextEnabled())
+        if (block->GetKind() == BlockKind::Delay)
+            if (const EfficiensyStruct& time = static_cast<const BLOCK_Delay*>(block)->time; time.use)
+                time_s += time.GetRegion(ion.GetA()).value;
+    return 1e9 * time_s;
+}
+
 // Isomers live from where they are made: the target or a material down the line. The strongest ions tell the time from
 // there, by their own clock, whatever becomes of the ground state. Those of the beam have none.
 static IsomerArrivals FindIsomerArrivals(const Celement& nucleus)
@@ -190,8 +201,12 @@ static IsomerArrivals FindIsomerArrivals(const Celement& nucleus)
     IsomerArrivals arrivals;
     for (const auto& [block, origin] : origins) {
         IsomerFlight flight;
-        if (block)
-            flight.laboratory_ns = CalcFlightTime(nullptr, *origin.strongest, block, FindEndOfLine(), &flight.proper_ns);
+        if (block) {
+            const BLOCK* const end = FindEndOfLine();
+            const double waiting_ns = GetWaitingTime_ns(nucleus, block, end);
+            flight.laboratory_ns = waiting_ns + CalcFlightTime(nullptr, *origin.strongest, block, end, &flight.proper_ns);
+            flight.proper_ns += waiting_ns;
+        }
         arrivals.push_back({origin.rate_pps, flight});
     }
     return arrivals;

@@ -1,4 +1,4 @@
-#include "beamline/blocks/block_optic.h"
+#include "beamline/blocks/block_delay.h"
 #include "beamline/calcblock.h"
 #include "nucdata/kinematics.h"
 #include "nucdata/matter/range.h"
@@ -261,6 +261,23 @@ TEST_F(Stopping, IsomersLiveFromWhereTheyAreMade)
     const IsomerLevel secondary = arrive(MechanismSecondaryTarget, 3);
     EXPECT_NEAR(secondary.flightTime_us / primary.flightTime_us, 0.5, 0.05);
     EXPECT_NEAR(mixed.decayFraction, (primary.decayFraction + 3 * secondary.decayFraction) / 4, 1e-9);
+}
+
+// 43S lives 415 ns in its isomer. The ground state of 260 ms hardly notices the wait.
+TEST_F(Stopping, IsomersDecayWhileTheyWaitInADelayBlock)
+{
+    SettingFragment().SetBareZN(16, 27);
+    auto& delay = static_cast<BLOCK_Delay&>(*CreateBlock(BlockKind::Delay));
+    ResultColumns().Rebuild();
+    TuneForSettingFragment();
+    const auto countGammas = [&](double wait_ns) {
+        delay.time.use = wait_ns > 0;
+        for (EfficiensyRegion& region : delay.time.regions) region.value = 1e-9 * wait_ns;
+        ClearCalculatedNuclei();
+        Calculate(16, 27);
+        return ListGammaLines().at(0).GetRate();
+    };
+    EXPECT_NEAR(countGammas(830) / countGammas(0), 0.25, 0.005);
 }
 
 TEST_F(Stopping, AGammaPeakHoldsTheRateOfItsTable)

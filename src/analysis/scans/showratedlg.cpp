@@ -43,11 +43,11 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
                                    percent("Angular", AfterAngle), percent("Unreacted", AfterUnreacted),
                                    percent("Unstopped", AfterUnstopped), percent("Q (charge) ratio", AfterCharge),
                                    percent("Secondary reactions", AfterSecondary)});
-    QWidget* const rates = Group("Rates", {
+    QWidget* const rates = Add(RatesFrame, Group("Rates", {
         {Gap(), "Lost in the\nblock (pps)", "After the\nblock (pps)", "Of all calculated\nnuclei (%)"},
         {"Production rate", value(Lost), value(Rate), value(Share)},
         {"Sum of charge states", value(LostChargeStates), value(RateChargeStates), value(ShareChargeStates)},
-        {"Sum of all reactions", value(LostReactions), value(RateReactions), value(ShareReactions)}});
+        {"Sum of all reactions", value(LostReactions), value(RateReactions), value(ShareReactions)}}));
     for (QLabel* title : rates->findChildren<QLabel*>())
         if (title->text().endsWith(')')) title->setAlignment(Qt::AlignRight);
     QWidget* const spread =
@@ -143,6 +143,8 @@ void TShowRateDlg::ShowStatistics()
         SetText(cells[sum][2], ShareText(rates[sum].share_percent));
     }
     ShowRow(RateChargeStates, Options().chargeStatesOn);
+    const std::string missing = statistics->TellMissingIons();
+    SetText(RatesFrame, missing.empty() ? "Rates" : "Rates (" + missing + ")");
 
     const bool passes = rates[RateStatistics::OneEntry].out_pps > 0;
     ShowSpread(Mean, passes ? at.spreads[*quantity] : std::nullopt, passes ? "-" : " ");

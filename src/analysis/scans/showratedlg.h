@@ -21,7 +21,7 @@ public:
         AfterTotal = 23215, RateChargeStates = 23216, Rate = 23217, AfterSecondary = 23218, IntoSecondary = 23219,
         RateReactions = 23242, LostReactions = 23243, ShareReactions = 23730, ShareChargeStates = 23731, Share = 23732,
         Quantity = 23700, Mean = 23701, Peak = 23702, Fwhm = 23703, Sigma = 23704, Unit = 23705,
-        LossMean = 23708, LossPeak = 23709, LossFwhm = 23710, LossSigma = 23711, PlotLoss = 23715, LossFrame = 23720
+        LossMean = 23708, LossPeak = 23709, LossFwhm = 23710, LossSigma = 23711, PlotLoss = 23715, LossFrame = 23720, RatesFrame = 23721
     };
     static inline LastChoice<int> quantity;
     TShowRateDlg(Host host, const Creglage& nucleus);

@@ -40,16 +40,22 @@ public:
     };
     enum Sum { OneEntry, AllChargeStates, AllReactions, SumCount };
 
-    // Calculates the nucleus by this mechanism and adds it to the calculated nuclei.
+    // Calculates the nucleus by this mechanism and adds it to the calculated nuclei. With charge states it also follows
+    // those that do not arrive, each as far as it comes.
     RateStatistics(const Creglage& nucleus, int mechanism, RunMonitor& monitor);
 
     const std::vector<AtBlock>& GetBlocks() const { return blocks; }    // enabled, without fitting constraints
     std::array<Rates, SumCount> CalcRates(int block) const;             // with the nuclei that are calculated by now
+    std::string TellMissingIons() const;                                // "" when the sums hold all charge states
     Plot MakeEnergyLossPlot(int block) const;                           // for a block that has one
 
 private:
+    bool Transmit(RunMonitor& monitor);
+    void FollowAllCharges(int mechanism, RunMonitor& monitor);
     AtBlock ReadBlock(const BLOCK& block) const;
 
     Ccalc record;
+    std::vector<Ccalc> ions;       // the nucleus by all its reactions, in all charges
+    bool lacksCharges = false;
     std::vector<AtBlock> blocks;
 };

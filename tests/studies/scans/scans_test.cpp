@@ -78,6 +78,19 @@ TEST_F(Scans, ARigidityOfTheScanIsTheLineSetByHand)
     EXPECT_NEAR(scan.table.y[BrhoScan::Background][20] / CalculatedNuclei().rateSum, 1, 1e-9);
 }
 
+TEST_F(Scans, APeakBetweenTwoStepsOfTheRigidityIsFound)
+{
+    FindFirstTuned()->planes[0].slits.Enable();
+    FindFirstTuned()->planes[0].slits.SetHalfOpening(0.01 * std::abs(FindFirstTuned()->GetDispersion(0)));
+    const double tuned_Tm = GetFirstTunedSetting(), tuned_pps = FreshRate();
+    ASSERT_GT(tuned_pps, 0);
+    for (const BrhoScanSettings& range : {BrhoScanSettings{1, 15}, {0.8 * tuned_Tm, 1.23 * tuned_Tm}}) {
+        const BrhoScan scan = ScanBrho(sulphur, range, monitor);
+        EXPECT_NEAR(scan.optimum_Tm / tuned_Tm, 1, 0.003);
+        EXPECT_GE(scan.rate_pps, 0.999 * tuned_pps);
+    }
+}
+
 TEST_F(Scans, EveryMainChargeHasItsPeakOfRigidity)
 {
     Projectile() = Cproj(36, 50, 36, 15, 1, IntensityUnit::pnA);
@@ -505,6 +518,25 @@ TEST_F(Scans, StatisticsFollowANucleusFromBlockToBlock)
     const RateStatistics isol(Creglage(Projectile()), Mechanism::Isol, monitor);
     EXPECT_GT(isol.CalcRates(0)[0].in_pps, 0);
     EXPECT_EQ(Options().mechanism, Mechanism::Fragmentation);
+}
+
+// Of 208Pb at 86 MeV/u a magnet selects one charge of several. The others are there up to its slits.
+TEST_F(Scans, StatisticsHoldTheChargesThatDoNotArrive)
+{
+    OpenExample("pb208_charges.kpp");
+    const RateStatistics beam(Creglage(Projectile()), Mechanism::Fragmentation, monitor);
+    const double beam_pps = Projectile().GetIntensity(IntensityUnit::pps);
+    const LossFactors& target = beam.GetBlocks()[1].cumulative;    // with the stripper
+    const RateStatistics::Rates behind = beam.CalcRates(1)[RateStatistics::AllChargeStates];
+    EXPECT_NEAR(behind.out_pps / (beam_pps * target.unreacted * target.unstopped * target.xSpace * target.ySpace), 1, 0.01);
+    EXPECT_EQ(beam.TellMissingIons(), "");
+
+    double before_pps = behind.out_pps;
+    for (int i = 2; i < int(beam.GetBlocks().size()); ++i) {
+        const RateStatistics::Rates rates = beam.CalcRates(i)[RateStatistics::AllChargeStates];
+        EXPECT_NEAR(rates.in_pps, before_pps, 0.01 * before_pps) << beam.GetBlocks()[i].name;
+        before_pps = rates.out_pps;
+    }
 }
 
 // ---------------------------------------------------------------- nuclei with several entries

@@ -58,7 +58,7 @@ Keys CrossSectionKeys()
     return {
         {"CrossSection", "EPAX Cross Section", AT(options.crossSectionMethod), "", 0, 4},
         {"AA_fast", Same, AT(options.AA_fast), "", 0, 1},
-        {"EPAX_p_Norm", Same, AT(options.EPAX_p_Norm)},
+        {"EPAX_p_Norm", Same, AT(options.EPAX_p_Norm), "", 0},
         {"EPAX_p_Un", Same, AT(options.EPAX_p_Un)},
         {"EPAX_p_Up0", Same, AT(options.EPAX_p_Up0)},
         {"EPAX_p_Up1", Same, AT(options.EPAX_p_Up1)},

@@ -178,7 +178,7 @@ QList<Row> TFragmentationDlg::CrossSectionPage()
         "Coefficients for modified EPAX 2.15",
         {{"normalization", "n-rich slope", "p-rich slope"},
          {"U_norm [1.0]", "Un [1.65]", "U1 [1.79]", "U2 [4.72e-3]", "U3 [-1.3e-5]"},
-         {LiveNumber(EpaxNorm, Real, "%.4f", options.EPAX_p_Norm), LiveNumber(EpaxUn, Real, "%.4f", options.EPAX_p_Un),
+         {LiveNumber(EpaxNorm, Positive, "%.4f", options.EPAX_p_Norm), LiveNumber(EpaxUn, Real, "%.4f", options.EPAX_p_Un),
           LiveNumber(EpaxUp0, Real, "%.4f", options.EPAX_p_Up0), LiveNumber(EpaxUp1, Real, "%.4g", options.EPAX_p_Up1),
           LiveNumber(EpaxUp2, Real, "%.4g", options.EPAX_p_Up2)},
          {LiveBox(EpaxLightElements, "Use corrections for H,He,Li production cross sections", options.EPAX_p_H)}});

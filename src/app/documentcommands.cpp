@@ -192,6 +192,7 @@ bool DocumentCommands::ReadDocument(const std::string& name)
     if (options.checkOptFiles) CheckAttachedFile(OptionsDir(), experiment.optionsName, AttachedFile::Options);
     Paths().configurationShortName = ExtractFileName(experiment.configurationName);
     Paths().optionsShortName = ExtractFileName(experiment.optionsName);
+    user.SetStatus("");    // it told of the document before
     showExperiment();
     refreshCaption();
     OfferRecalculation(file.version.ToInt());

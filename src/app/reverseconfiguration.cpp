@@ -118,7 +118,7 @@ static void TurnOpticsAround(BLOCK_Optic& optic, ReverseKind kind)
     }
     if (forward) TurnFieldsAround(optic);
     const bool calculated = optic.GetSEMethod() == ElementMode::Element && optic.GetCosyFileName().empty();
-    if (forward && calculated && CalculateFromFields(optic)) return;
+    if (forward && optic.CanRecalculate() && CalculateFromFields(optic)) return;
     if (auto* drift = dynamic_cast<BLOCK_Drift*>(&optic); drift && drift->IsStandardDrift())
         drift->SetElementType(DriftMode::BeamLine);
     TurnMapAround(optic, kind);

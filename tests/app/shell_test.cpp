@@ -831,7 +831,8 @@ TEST(ReverseConfiguration, TurnsTheLineAround)
     EXPECT_GT(Projectile().energy_MeVu, 0);
 }
 
-// There and back is nothing, for every kind of block. None of these is the inverse of itself.
+// There and back is nothing, for every kind of block, and turned around twice a line is what it was. None of these is the
+// inverse of itself.
 TEST(ReverseConfiguration, TheWayBackIsTheInverseMap)
 {
     const auto section = [](BLOCK_Optic& block) {
@@ -861,6 +862,17 @@ TEST(ReverseConfiguration, TheWayBackIsTheInverseMap)
          [&](BLOCK_Optic& block) {
              block.SetCalculatedMatrix(ElementMode::Element), section(block), block.StoreSEMethod(ElementMode::Element);
              block.SetCosyFileName("map.txt");
+         }},
+        {"map of a file that is linked no more", BlockKind::Dipole,
+         [&](BLOCK_Optic& block) {
+             block.SetCalculatedMatrix(ElementMode::Element), section(block), block.StoreSEMethod(ElementMode::Element);
+             block.remotePermission = false;
+         }},
+        {"map of a file for a quadrupole", BlockKind::Drift,
+         [&](BLOCK_Optic& block) {
+             auto& lens = static_cast<BLOCK_Drift&>(block);
+             lens.SetElementType(DriftMode::Multipole), lens.SetLength(0.5), lens.quadField_kG = 4;
+             section(block), block.StoreSEMethod(ElementMode::Element), block.SetCosyFileName("map.txt");
          }},
         {"filter", BlockKind::Wien,
          [](BLOCK_Optic& block) {
@@ -914,6 +926,12 @@ TEST(ReverseConfiguration, TheWayBackIsTheInverseMap)
                     if (j != 4) { EXPECT_NEAR(both(i, j), i == j, 2e-5) << i << j; }
             for (const BLOCK* b = Blocks().First(); b; b = b->GetNext())
                 if (b->IsOptical()) { EXPECT_EQ(static_cast<const BLOCK_Optic*>(b)->GetCosyFileName(), ""); }
+
+            ASSERT_EQ(ReverseConfiguration(kind), "");
+            AssignChargeSections();
+            RecalculateOptics();
+            for (int i = 0; i < 4; ++i)
+                for (int j = 0; j < 6; ++j) EXPECT_NEAR(Optics().matrix(i, j), there(i, j), 2e-5) << "twice " << i << j;
         }
 }
 

@@ -20,26 +20,33 @@ TCN2reactDlg::TCN2reactDlg(Host host, Creglage& fragment, const std::string& tit
 {
 }
 
-// An ion source makes everything itself. Beside all other reactions stand the production targets behind the stripper.
 QWidget* TCN2reactDlg::ReactionBox()
 {
+    ComboBox(Reaction);
+    RefillReactions();
+    On(Reaction, &TCN2reactDlg::ReadReactionChoice);
+    return Group("Reaction", {{Control(Reaction)}});
+}
+
+// An ion source makes everything itself. Beside all other reactions stand the production targets behind the stripper.
+void TCN2reactDlg::RefillReactions()
+{
     const int own = ReactionOf(fragment);
-    if (own == Mechanism::Isol) reactions = {own};
+    reactions.clear();
+    if (own == Mechanism::Isol) reactions.push_back(own);
     else {
         for (int code = 0; code < Mechanism::Isol; ++code) reactions.push_back(code);
         for (int n = 1; n < std::min(GetChargeChangeIndex(nullptr), 4); ++n) reactions.push_back(Mechanism::Isol + n);
     }
     std::vector<std::string> lines;
     for (const int code : reactions) lines.push_back(ReactionMechanismNames[code]);
-    ComboBox(Reaction, lines);
+    SetLines(Reaction, lines);
 
     // A choice that was made for another document, or beside another reaction, does not outlive it.
     static ChoiceByKey<bool, std::pair<unsigned, int>> chosen;
     const bool holds = std::exchange(chosen.For({DocumentNumber(), own}), true);
     ChooseReaction(holds && std::ranges::count(reactions, reactionChoice) > 0 ? reactionChoice : own);
     TCN2reactDlg::ReadReactionChoice();
-    On(Reaction, &TCN2reactDlg::ReadReactionChoice);
-    return Group("Reaction", {{Control(Reaction)}});
 }
 
 void TCN2reactDlg::ChooseReaction(int mechanism)
@@ -49,6 +56,7 @@ void TCN2reactDlg::ChooseReaction(int mechanism)
 
 void TCN2reactDlg::OnOtherReaction(int mechanism)
 {
+    RefillReactions();
     ChooseReaction(mechanism);
     ReadReactionChoice();
 }

@@ -13,6 +13,7 @@ public:
 protected:
     TCN2reactDlg(Host host, Creglage& fragment, const std::string& title, ChartButton chart, Derived);
     QWidget* ReactionBox();    // to place with NucleusBox() and ChargeBox()
+    void RefillReactions();    // a modeless dialog lets them follow the set-up
     virtual void ReadReactionChoice();
     void OnOtherReaction(int mechanism) override;
 

@@ -40,7 +40,7 @@ TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
               *this, 0, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); }),
           Chooser(
               *this, 1, [this](int id, QWidget* control) { Add(id, control); }, [this] { UpdateComponentControls(); })},
-      revision(SetupRevision())
+      revision(SetupRevision()), document(DocumentNumber())
 {
     MonteCarloDialogOpen() = true;
     Arrange({{SourceColumn(), Rows({{axes[0].MakeBox("X-coordinate", Button(XAsY, "as Y")),
@@ -62,7 +62,6 @@ TCN_MC_Dlg::TCN_MC_Dlg(Host host, int blockIndex)
     ShowNucleus();
     FollowSource();
     FollowLine();
-    TCN_MC_Dlg::ReadReactionChoice();
 
     connect(this, &QDialog::finished, this, [this] {
         ended = true;
@@ -201,6 +200,9 @@ void TCN_MC_Dlg::FollowSource()
 void TCN_MC_Dlg::FollowLine()
 {
     revision = SetupRevision();
+    if (std::exchange(document, DocumentNumber()) != DocumentNumber()) ShowFragment(SettingFragment());
+    RefillReactions();
+    ReadReactionChoice();
     for (Chooser& axis : axes) axis.FillBlocks();
     RefillChargeCombo();
     for (int k = 0; k < GateCount; ++k) ShowGateSummary(k);
@@ -329,6 +331,7 @@ void TCN_MC_Dlg::RunMonteCarlo(bool writesRayFile)
                                     reactionChoice,         writesRayFile};
     TGraph* const graph = StartTransmissionRun({parentWidget(), user, commands}, request,
                                                IsChecked(AddToPrevious) ? GetPreviousPlot() : nullptr);
+    ShowNcalc();    // meanwhile the nuclei were put aside
     if (!graph) return;
     Enable(AddToPrevious);
     Check(AddToPrevious, false);

@@ -69,6 +69,6 @@ private:
 
     std::array<QuantityChooser, 2> axes;
     QPointer<QWidget> previousPlot;
-    unsigned revision;    // of the set-up that the lists show
+    unsigned revision, document;    // of the set-up that the lists show
     bool ended = false;
 };

@@ -67,7 +67,7 @@ TShowRateDlg::TShowRateDlg(Host host, const Creglage& nucleus)
     SetText(Cancel, "Quit");
     NoDefaultButton(this);
     for (int id : {LossFrame, PlotLoss}) KeepPlaceWhenHidden(Control(id));
-    Choose(Reaction, ReactionOf(fragment));
+    Choose(Reaction, ownReaction = ReactionOf(fragment));
     Choose(Quantity, *quantity);
     ShowNucleus();
 
@@ -92,7 +92,12 @@ void TShowRateDlg::FollowSetup()
     if (revision == SetupRevision() || QApplication::activeModalWidget()) return;
     revision = SetupRevision();
     statistics.reset();
+    const bool isOther = std::exchange(document, DocumentNumber()) != DocumentNumber();
+    if (isOther) fragment = SettingFragment();
     if (!fragment.CheckChargeCount()) TakeChargesOfLine(fragment);
+    const int own = ReactionOf(fragment);
+    if (std::exchange(ownReaction, own) != own || isOther) Choose(Reaction, own);
+    if (isOther) return ShowFragment(Creglage(fragment));
     RefillChargeCombo();
     CheckNucleus();
 }

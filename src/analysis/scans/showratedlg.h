@@ -28,7 +28,7 @@ public:
 
 private:
     void OnNucleusValid() override;
-    void OnOtherReaction(int mechanism) override { Choose(Reaction, mechanism); }
+    void OnOtherReaction(int mechanism) override { Choose(Reaction, ownReaction = mechanism); }
     void FollowSetup();
     bool HoldStatistics();    // for the set-up as it is
     void ShowStatistics();
@@ -38,4 +38,6 @@ private:
 
     std::optional<RateStatistics> statistics;
     unsigned revision = 0;    // of the set-up for which they hold
+    unsigned document = DocumentNumber();
+    int ownReaction;          // of the nucleus, when it was last looked at
 };

@@ -207,6 +207,13 @@ QWidget* TCN2Dlg::ChargeBox()
 
 void TCN2Dlg::RefillChargeCombo() { SetLines(Charges, ListBlockCharges(fragment)); }
 
+void TCN2Dlg::ShowFragment(const Creglage& other)
+{
+    nucleus = fragment = other;
+    RefillChargeCombo();
+    ShowNucleus();
+}
+
 void TCN2Dlg::CheckNucleus(bool refuse)
 {
     if (!fragment.IsSameNucleus(nucleus)) {

@@ -91,6 +91,7 @@ protected:
     TCN2Dlg(Host host, Creglage& fragment, const std::string& title, ChartButton chart, Derived);
     QWidget* ChargeBox();          // to place with NucleusBox()
     void RefillChargeCombo();
+    void ShowFragment(const Creglage& other);    // in place of the one shown, say that of another document
     void CheckNucleus(bool refuse = false) override;
     void Apply() override;
     virtual void OnOtherReaction(int) {}    // makes the nucleus that was typed: the beam, or its first product

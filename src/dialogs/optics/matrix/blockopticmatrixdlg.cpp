@@ -242,12 +242,13 @@ void TBlockOpticMatrixDlg::CmImportCosy()
         user.Show(Box::Error, listing.TellFailure(), name);
         return;
     }
-    if (user.Show(Box::YesNo, "Do you want to keep this link for following updates?", "Link ?") == Answer::Yes)
-        link = RelativePath(name, folder);
-    if (link.empty() && IsMapCalculated(block)) {
+    const bool isKept =
+        user.Show(Box::YesNo, "Do you want to keep this link for following updates?", "Link ?") == Answer::Yes;
+    if (!isKept && IsMapCalculated(block)) {
         user.Show(Box::Note, "This block calculates its own matrix:\nit takes a COSY map only with the link.", name);
         return;
     }
+    link = isKept ? RelativePath(name, folder) : "";
     map = listing.map;
     matrices[0] = map.first;
     units = OpticsUnits::Cm;

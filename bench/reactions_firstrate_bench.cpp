@@ -1,5 +1,6 @@
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
+#include "nucdata/compound.h"
 #include "nucdata/targetmaterial.h"
 #include "reactions/fusion/compoundnuclei.h"
 

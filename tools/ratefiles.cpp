@@ -5,6 +5,7 @@
 
 #include "evaporation/abrasionfission.h"
 #include "evaporation/fissioncompare.h"
+#include "nucdata/compound.h"
 #include "nucdata/decay/halflife.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"

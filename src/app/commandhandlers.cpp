@@ -23,6 +23,7 @@
 #include "platform/options.h"
 #include "platform/paths.h"
 #include "platform/user.h"
+#include "reactions/modelcrosssections.h"
 #include "transport/chargestates.h"
 #include "transport/productiontarget.h"
 #include "transport/report.h"
@@ -227,9 +228,9 @@ void TMainWindow::BindRateCommands()
     commands.On(18871, [this] { transmission.CmCalcAllNuclei(); });
     commands.On(::CheckRates, [this] { CheckRates(); });
     commands.On(CheckModels, [this] {
-        transmission.ForgetModelRuns();
+        ForgetModelRuns();
         CheckRates();
-        ClearSecondaryReactions();
+        UpdateMechanismMenus();
     });
     commands.On(ClearRates, [this] { CmClearAllRateCalculations(); });
     commands.On(28878, [this] { transmission.CmClearSelectedRate(); });

@@ -36,6 +36,7 @@
 #include "platform/user.h"
 #include "plots/dialogs/oplotdlg.h"
 #include "reactions/epax.h"
+#include "reactions/modelcrosssections.h"
 #include "reactions/secondaryreactions.h"
 #include "transport/chargestates.h"
 #include "transport/registry.h"
@@ -137,9 +138,7 @@ void TMainWindow::RefreshAll()
 void TMainWindow::ShowExperiment()
 {
     ++SetupRevision();
-    // What was kept for a similar beam and target would pass for this one's.
-    transmission.ForgetModelRuns();
-    SecondaryReactionMemory().Clear();
+    ForgetModelRuns();
     CurrentNucleus().Assign(SettingFragment());
     productionTargets = GetChargeChangeIndex(nullptr);
     RecalculateOptics();
@@ -250,9 +249,9 @@ void TMainWindow::CheckEffectiveLengthBlocks()
 
 void TMainWindow::CmClearModelCalculations()
 {
-    transmission.ForgetModelRuns();
+    ForgetModelRuns();
     CmClearAllRateCalculations();
-    ClearSecondaryReactions();
+    UpdateMechanismMenus();
 }
 
 void TMainWindow::ClearSecondaryReactions()

@@ -17,7 +17,6 @@ public:
     void CmCalcAllNuclei();
     bool CmCalcPreviousArea();    // false when the user stopped it, so that a scan stops as well
     void CmClearSelectedRate();
-    void ForgetModelRuns();       // of evaporation and fission; they are made again when needed
 
     // The current nucleus. False when the user stopped it.
     bool CalcNucleusAllMechanisms();

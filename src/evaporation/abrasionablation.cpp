@@ -461,42 +461,30 @@ std::string AbraAbla::GetMainDaughterName() const
     return channel < DecayChannel::ParticleCount ? GetDaughter(channel).GetName() : DecayChannelNames[channel];
 }
 
+static ModelInputs GetRunInputs()
+{
+    return ModelInputs().AddBeam().AddTarget(TargetMaterial()).AddDecay().Add(Options().AA_fast);
+}
+
 void AASettingsSnapshot::Store()
 {
-    beam = Projectile();
-    target = TargetMaterial();
-    evaporation = Settings().evaporation;
-    breakup = Options();
-    barrierMode = Options().FissionBarrierMode;
-    barrierFactor = Options().FissionBarrierFactor;
-    fast = Options().AA_fast;
-    masses = Masses().GetRevision();
+    all = GetRunInputs();
+    decay = ModelInputs().AddDecay();
 }
 
-bool AASettingsSnapshot::HasSameModels() const
-{
-    const OptionRecord& options = Options();
-    return barrierMode == options.FissionBarrierMode && barrierFactor == options.FissionBarrierFactor &&
-           masses == Masses().GetRevision() && evaporation == Settings().evaporation &&
-           breakup == static_cast<const BreakupOptions&>(options);
-}
-
-bool AASettingsSnapshot::IsUnchanged() const
-{
-    return fast == Options().AA_fast && beam.IsSameNucleus(Projectile()) &&
-           beam.energy_MeVu == Projectile().energy_MeVu && target.IsSame(TargetMaterial()) &&
-           HaveSameIsotopes(target, TargetMaterial()) && HasSameModels();
-}
+bool AASettingsSnapshot::HasSameModels() const { return decay == ModelInputs().AddDecay(); }
+bool AASettingsSnapshot::IsUnchanged() const { return all == GetRunInputs(); }
 
 CachedAblation& FragmentationRun()
 {
-    static CachedAblation cache;
+    static CachedAblation cache{&GetRunInputs};
     return cache;
 }
 
+// The energies of the compound nuclei follow the thickness and the stopping powers, their number the fusion model.
 CachedAblation& FusionEvaporationRun()
 {
-    static CachedAblation cache;
+    static CachedAblation cache{[] { return GetRunInputs().AddSlowingDown().AddFusion(); }};
     return cache;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "evaporation/excitednucleus.h"
+#include "evaporation/modelinputs.h"
 #include "evaporation/scelement.h"
 #include "nucdata/compound.h"
 #include "nucdata/proj.h"
@@ -128,21 +129,21 @@ public:
     bool HasSameModels() const;    // all that the decay of a given nucleus depends on
 
 private:
-    Cproj beam;
-    Compound target;
-    EvaporationSettings evaporation;
-    BreakupOptions breakup;
-    int barrierMode = -1, fast = 0;
-    double barrierFactor = 0;
-    unsigned masses = 0;
+    ModelInputs all, decay;
 };
 
 // Runs that the program keeps until beam, target or settings change: fragmentation, and evaporation after fusion.
 struct CachedAblation {
-    std::unique_ptr<ManagementAbrationAblation> run;
-    AASettingsSnapshot settings;
+    ModelInputs (*const getPresentInputs)();
+    std::unique_ptr<ManagementAbrationAblation> run{};
+    ModelInputs inputs{};
 
-    bool IsUsable() const { return run && settings.IsUnchanged(); }
+    void Keep(std::unique_ptr<ManagementAbrationAblation> other)
+    {
+        run = std::move(other);
+        inputs = getPresentInputs();
+    }
+    bool IsUsable() const { return run && inputs == getPresentInputs(); }
 };
 CachedAblation& FragmentationRun();
 CachedAblation& FusionEvaporationRun();

@@ -3,100 +3,39 @@
 #include "evaporation/abrasionfission.h"
 #include "evaporation/emexcitation.h"
 #include "nucdata/proj.h"
-#include "nucdata/tables/mass.h"
-#include "nucdata/tables/nuclidedatabase.h"
 #include "nucdata/targetmaterial.h"
 #include "numerics/distribution/distribution.h"
 #include "platform/novalue.h"
 
 #include <algorithm>
 #include <array>
-#include <cmath>
-
-namespace {
-
-bool IsWithin(double value, double reference, double low, double high)
-{
-    return value >= low * reference && value <= high * reference;
-}
-
-}
 
 FissionCompare::FissionCompare() { Store(); }
 
-FissionCompare::Snapshot FissionCompare::Collect(const FissileNucleus* nucleus, bool withEnergy)
+// Abrasion-fission begins with the nucleus of its region, whatever made that; in the other mechanisms it is the beam that
+// makes the fissile nuclei in the target.
+ModelInputs FissionCompare::GetPresentInputs(const FissileNucleus* nucleus)
 {
-    const OptionRecord& options = Options();
-    Snapshot present;
-    present.projectileA = Projectile().GetA();
-    present.projectileZ = Projectile().GetZ();
-    present.target = TargetMaterial();
-    present.thickness_mgcm2 = present.target.GetEntry3();
-    present.energy_MeVu = withEnergy ? Projectile().energy_MeVu : -1;
-    present.mechanism = options.mechanism;
-    present.energyLossMethod = options.energyLossMethod;
-    if (nucleus) {
-        present.nucleusCode = nucleus->GetCode();
-        present.crossSection_mb = nucleus->crossSection_mb;
-        present.excitation_MeV = nucleus->excitation_MeV;
-        present.width_MeV = nucleus->width_MeV;
-    }
-    present.oddEven = options.OddEvenCorrections;
-    present.postScission = options.PostScissionEvaporation;
-    present.functionPoints = options.DeexcitFunctionPoints;
-    present.txeMethod = options.FisTXEmethod;
-    present.barrierMode = options.FissionBarrierMode;
-    present.barrierFactor = options.FissionBarrierFactor;
-    present.suppression = options.FisCS_Global;
-    present.f = options.Fis_f;
-    present.sigma_MeV = options.FisEXsigma;
-    if (options.DeexcitFunctionPoints == 2) {
-        present.manualExcitation_MeV = options.FisEXmanually;
-        present.manualCrossSection_mb = options.FisCSmanually;
-    }
-    std::copy(std::begin(options.shellSet), std::end(options.shellSet), present.shells);
-    present.evaporation = Settings().evaporation;
-    present.breakup = options;
-    present.fusion = options;
-    present.masses = Masses().GetRevision();
-    return present;
-}
-
-// Small changes of beam energy, target thickness and values set by hand are worth no new calculation.
-bool FissionCompare::IsSame(const Snapshot& old, const Snapshot& now)
-{
-    // Not so in fusion: near the barrier a few percent of energy make orders of magnitude, and each isotope counts.
-    if (now.mechanism == Mechanism::FusionFission &&
-        (!HaveSameIsotopes(now.target, old.target) || now.thickness_mgcm2 != old.thickness_mgcm2 || now.fusion != old.fusion ||
-         (old.energy_MeVu >= 0 && now.energy_MeVu != old.energy_MeVu)))
-        return false;
-    return old.projectileA == now.projectileA && old.projectileZ == now.projectileZ && old.target.IsSame(now.target) &&
-           IsWithin(now.thickness_mgcm2, old.thickness_mgcm2, 0.84, 1.16) &&
-           (old.energy_MeVu < 0 || now.energy_MeVu < 0 || IsWithin(now.energy_MeVu, old.energy_MeVu, 0.9, 1.1)) &&
-           old.mechanism == now.mechanism && old.energyLossMethod == now.energyLossMethod &&
-           (now.nucleusCode == 0 || (old.nucleusCode == now.nucleusCode && old.crossSection_mb == now.crossSection_mb &&
-                                     old.excitation_MeV == now.excitation_MeV && old.width_MeV == now.width_MeV)) &&
-           old.oddEven == now.oddEven && old.postScission == now.postScission &&
-           old.functionPoints == now.functionPoints && old.txeMethod == now.txeMethod &&
-           old.barrierMode == now.barrierMode && old.barrierFactor == now.barrierFactor &&
-           old.suppression == now.suppression && old.f == now.f && old.sigma_MeV == now.sigma_MeV &&
-           IsWithin(now.manualExcitation_MeV, old.manualExcitation_MeV, 0.95, 1.05) &&
-           IsWithin(now.manualCrossSection_mb, old.manualCrossSection_mb, 0.95, 1.05) &&
-           std::equal(std::begin(old.shells), std::end(old.shells), std::begin(now.shells)) &&
-           old.evaporation == now.evaporation && old.breakup == now.breakup && old.masses == now.masses;
+    const int mechanism = Options().mechanism;
+    ModelInputs inputs;
+    inputs.Add(mechanism).AddFission().AddDecay();
+    if (nucleus) inputs.AddFissileNucleus(*nucleus);
+    if (!Mechanism::IsAbrasionFission(mechanism)) inputs.AddBeam().AddTarget(TargetMaterial()).AddSlowingDown();
+    if (mechanism == Mechanism::FusionFission) inputs.AddFusion();
+    return inputs;
 }
 
 bool FissionCompare::IsUpToDate(const FissileNucleus* nucleus, bool storeIfChanged)
 {
     if (!recalculate) return true;
-    if (IsSame(stored, Collect(nucleus, true))) return true;
+    if (stored == GetPresentInputs(nucleus)) return true;
     if (storeIfChanged) Store(nucleus);
     return false;
 }
 
-void FissionCompare::Store(const FissileNucleus* nucleus, bool withEnergy)
+void FissionCompare::Store(const FissileNucleus* nucleus)
 {
-    stored = Collect(nucleus, withEnergy);
+    stored = GetPresentInputs(nucleus);
     if (nucleus) SetParameters(*nucleus, nucleus->crossSection_mb, nucleus->excitation_MeV, nucleus->width_MeV);
     recalculate = true;
 }

@@ -2,7 +2,7 @@
 
 #include "evaporation/fissilenucleus.h"
 #include "evaporation/fissioncs.h"
-#include "nucdata/compound.h"
+#include "evaporation/modelinputs.h"
 
 #include <memory>
 
@@ -14,29 +14,13 @@ public:
     // True when nothing that matters has changed since Store. The nucleus counts only where the region has one of its
     // own. With storeIfChanged the present settings are stored at once.
     bool IsUpToDate(const FissileNucleus* nucleus = nullptr, bool storeIfChanged = false);
-    void Store(const FissileNucleus* nucleus = nullptr, bool withEnergy = true);
+    void Store(const FissileNucleus* nucleus = nullptr);
     void SetRecalcFlag(bool on) { recalculate = on; }    // off: the yields hold whatever happens
 
 private:
-    struct Snapshot {
-        int projectileA = 0, projectileZ = 0;
-        Compound target;
-        double thickness_mgcm2 = 0, energy_MeVu = -1;
-        int mechanism = 0, energyLossMethod = 0, nucleusCode = 0;
-        double crossSection_mb = 0, excitation_MeV = 0, width_MeV = 0;    // of the nucleus
-        int oddEven = 0, postScission = 0, functionPoints = 0, txeMethod = 0, barrierMode = 0;
-        double suppression = 0, f = 0, sigma_MeV = 0, barrierFactor = 0;
-        double manualExcitation_MeV = 0, manualCrossSection_mb = 0;
-        FissionShell shells[2] = {};
-        EvaporationSettings evaporation;
-        BreakupOptions breakup;
-        FusionOptions fusion;
-        unsigned masses = 0;
-    };
-    static Snapshot Collect(const FissileNucleus* nucleus, bool withEnergy);
-    static bool IsSame(const Snapshot& old, const Snapshot& present);
+    static ModelInputs GetPresentInputs(const FissileNucleus* nucleus);
 
-    Snapshot stored;
+    ModelInputs stored;
     bool recalculate = true;
 };
 

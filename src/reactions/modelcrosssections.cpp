@@ -1,7 +1,6 @@
 #include "reactions/modelcrosssections.h"
 
 #include <algorithm>
-#include <tuple>
 #include <utility>
 
 #include "evaporation/abrasionablation.h"
@@ -19,6 +18,7 @@
 #include "reactions/fusion/compoundnuclei.h"
 #include "reactions/fusion/targetslices.h"
 #include "reactions/fusiondepths.h"
+#include "reactions/secondaryreactions.h"
 
 AblationRange& AblationRangeSettings()
 {
@@ -63,13 +63,13 @@ double GetFromRun(CachedAblation& cache, int& lowestZ, User* owner, int z, int a
         const std::unique_ptr<RunMonitor> monitor = owner ? owner->Watch(title) : nullptr;
         AblationTask task = makeTask();
         task.lastZ = std::max(std::min(AblationRangeSettings().minimumZ, z), 1);
-        cache.run = std::make_unique<ManagementAbrationAblation>(task, monitor.get());
-        if (cache.run->WasStopped()) {
+        auto run = std::make_unique<ManagementAbrationAblation>(task, monitor.get());
+        if (run->WasStopped()) {
             cache.run.reset();
             AblationRangeSettings().escapeRequested = true;
             return 0;
         }
-        cache.settings.Store();
+        cache.Keep(std::move(run));
         lowestZ = task.lastZ;
     }
     return cache.run->GetCrossSection(a, z);
@@ -111,6 +111,15 @@ bool CalculateFusionFission(std::unique_ptr<FissionCS>& yields, RunMonitor* moni
 
 }    // namespace
 
+void ForgetModelRuns()
+{
+    ClearAblationRuns();
+    for (int mechanism = Mechanism::FusionFission; mechanism <= Mechanism::AbrasionFissionHigh; ++mechanism)
+        FissionYieldModels(mechanism).yields.reset();
+    ForgetFusionDecays();
+    for (const SecondaryTable table : {SecondaryTable::Ordinary, SecondaryTable::Scan}) SecondaryReactionMemory(table).Clear();
+}
+
 double AbrasionAblationCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
@@ -122,11 +131,6 @@ double AbrasionAblationCrossSection(User* owner, int z, int a)
 double FusionResidueCrossSection(User* owner, int z, int a)
 {
     static int lowestZ = 0;
-    // The energies of the compound nuclei follow the thickness and the stopping powers, their number the fusion model.
-    using Inputs = std::tuple<double, int, FusionOptions>;
-    static Inputs ofRun;
-    const Inputs present(TargetMaterial().GetEntry3(), Options().energyLossMethod, Options());
-    if (std::exchange(ofRun, present) != present) FusionEvaporationRun().run.reset();
     return GetFromRun(FusionEvaporationRun(), lowestZ, owner, z, a, "Evaporation after fusion", &MakeFusionEvaporation);
 }
 

@@ -6,6 +6,9 @@ class Celement;
 class User;
 struct RunMonitor;
 
+// All that models have left behind is made again when it is next asked for.
+void ForgetModelRuns();
+
 // Cross sections (mb) from the model runs that the program keeps. A run is made when it is first asked for and again
 // when its settings have changed. Those of Coulomb and abrasion fission are in evaporation/fissioncompare.h.
 // All are means over the atoms of the target, as the rates count them: in PbS half of the atoms make no nobelium.

@@ -156,7 +156,7 @@ void Base_SR::Clear()
 void Base_SR::Rebuild()
 {
     Clear();
-    inputs = std::make_shared<SecondaryInputs>(TargetMaterial());
+    inputs = std::make_shared<ModelInputs>(GetSecondaryInputs(TargetMaterial()));
     mechanism = Options().mechanism;
 }
 
@@ -164,7 +164,7 @@ void Base_SR::Refresh()
 {
     if (entries.empty()) return;
     const bool thicker = TargetMaterial().GetEntry3() > thickness_mgcm2 * 1.0001;
-    if (thicker || *inputs != SecondaryInputs(TargetMaterial())) Rebuild();
+    if (thicker || *inputs != GetSecondaryInputs(TargetMaterial())) Rebuild();
 }
 
 int Base_SR::Find(const Celement& nucleus) const
@@ -263,7 +263,7 @@ int SecondaryReactionsInTarget(Base_SR& memory, RunMonitor& monitor, const Compo
         if (i > 0) direct[i] = atoms * DirectCrossSection(nuclei[i]);
         if (modelRefused && !refusedBefore) return 0;
     }
-    memory.inputs = std::make_shared<SecondaryInputs>(target);    // a model run may have renewed its regions
+    memory.inputs = std::make_shared<ModelInputs>(GetSecondaryInputs(target));    // a model run may have renewed its regions
 
     ProductionMatrix production(count);
     if (!production.Fill(nuclei, target, filter, monitor)) {

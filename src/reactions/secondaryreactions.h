@@ -10,7 +10,7 @@
 class Compound;
 class User;
 struct RunMonitor;
-struct SecondaryInputs;
+class ModelInputs;
 
 // Fragments made in a thick target react again on their way out: lighter nuclei gain what heavier ones lose.
 
@@ -36,7 +36,7 @@ public:
 
     void Clear();
     void Rebuild();                                   // clears and records the present settings
-    void Refresh();                                   // clears when any of its SecondaryInputs has changed
+    void Refresh();                                   // clears when anything that it rests on has changed
     int GetMechanism() const { return mechanism; }    // for which it was made
 
     // For plots, over the depth in the target (mg/cm2): probabilities per beam particle for the fragment asked for, and for
@@ -58,7 +58,7 @@ private:
     std::vector<int> places;             // in the list, by Z and N
     double thickness_mgcm2 = 0;
     int mechanism = -1;
-    std::shared_ptr<const SecondaryInputs> inputs;
+    std::shared_ptr<const ModelInputs> inputs;
 };
 
 // What the beam makes itself (mb), from the user's list or the model as the options say; never less than the smallest.

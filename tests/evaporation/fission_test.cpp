@@ -241,10 +241,9 @@ TEST_F(BeamOnTarget, KeptYieldsFollowTheSettings)
     FissionCompare compare;
     compare.Store();
     const struct { const char* what; bool same; std::function<void()> change; } cases[] = {
-        {"5 percent more energy", true, [] { SetBeam(92, 146, 1050); }},
-        {"20 percent more energy", false, [] { SetBeam(92, 146, 1200); }},
-        {"10 percent more target", true, [] { SetTarget(82, 208, 550); }},
-        {"twice the target", false, [] { SetTarget(82, 208, 1000); }},
+        {"the same", true, [] {}},
+        {"1 percent more energy", false, [] { SetBeam(92, 146, 1010); }},    // or rates would tell what was done before
+        {"1 percent more target", false, [] { SetTarget(82, 208, 505); }},
         {"other target", false, [] { SetTarget(4, 9, 500); }},
         {"manual energy that is not used", true, [] { Options().FisEXmanually = 40; }},
         {"shell", false, [] { Options().shellSet[0].N = 82; }},

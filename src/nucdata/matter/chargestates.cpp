@@ -362,19 +362,32 @@ static double SumOverElements(const Compound& material, int Z, Tell tell)
 
 static bool Moves(const Celement& ion, double E) { return GetCharge(ion) >= 1 && std::isfinite(E) && E >= AtRest; }
 
+// Those that are kept stand at fixed energies, and between two of them lies the one asked for: it must not depend on what
+// was asked before.
 static double CalcEquilibrium(const Celement& ion, double E, const Compound& material)
 {
+    constexpr double Step = 0.002;    // of the logarithm of the energy; the cache tells energies apart by half of it
     const int Z = GetCharge(ion), model = Options().chargeModel;
     if (!Moves(ion, E)) return AllAtRest(LastDistribution(), Z);
     const bool solid = material.IsSolid();
+    const double place = std::log(E) / Step, below = std::floor(place);
     return SumOverElements(material, Z, [&](int Zt, double Mt, auto add) {
-        const TabChargeBase::TabCharge* known = ChargeStateCache().Find(Z, E, Zt, model, solid);
-        if (!known) {
-            ChargeFractions part{};
-            const double mean = CalcForElement(part, ion, E, Zt, Mt, solid);
-            known = &ChargeStateCache().Add(Z, E, Zt, model, solid, part, mean);
-        }
-        add(known->fractions, known->mean);
+        ChargeFractions fractions{};
+        double mean = 0;
+        const auto addAt = [&](double node, double share) {
+            const double energy = std::exp(node * Step);
+            const TabChargeBase::TabCharge* known = ChargeStateCache().Find(Z, energy, Zt, model, solid);
+            if (!known) {
+                ChargeFractions part{};
+                const double ofPart = CalcForElement(part, ion, energy, Zt, Mt, solid);
+                known = &ChargeStateCache().Add(Z, energy, Zt, model, solid, part, ofPart);
+            }
+            for (int i = 0; i < Z; ++i) fractions[i] += share * known->fractions[i];
+            mean += share * known->mean;
+        };
+        addAt(below, 1 - (place - below));
+        addAt(below + 1, place - below);
+        add(fractions, mean);
     });
 }
 

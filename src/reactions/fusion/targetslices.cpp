@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 #include <vector>
 
+#include "evaporation/modelinputs.h"
 #include "nucdata/compound.h"
 #include "nucdata/matter/range.h"
 #include "nucdata/proj.h"
@@ -49,6 +51,7 @@ public:
     double Get(double FusionDecay::*channel, const ExcitedSlice& slice) const;
     // Another beam or model starts anew.
     void KeepForSetup();
+    void Clear() { decays.clear(); }
 
 private:
     static constexpr double First_MeV = 2, Bend_MeV = 40;    // the first step, and the energy from which on they grow
@@ -56,20 +59,13 @@ private:
     static double GetEnergy(int place) { return Bend_MeV * std::sinh(place * First_MeV / Bend_MeV); }
 
     std::map<std::pair<int, int>, FusionDecay> decays;    // by the code of the target nucleus, and place
-    AASettingsSnapshot models;
-    FusionOptions fusion;
-    Celement projectile;
+    ModelInputs inputs;
 };
 
 void DecaysByEnergy::KeepForSetup()
 {
-    if (models.HasSameModels() && fusion == static_cast<const FusionOptions&>(Options()) &&
-        projectile.IsSameNucleus(Projectile()))
-        return;
-    decays.clear();
-    models.Store();
-    fusion = Options();
-    projectile = Projectile();
+    const ModelInputs present = ModelInputs().Add(Projectile().GetCode()).AddDecay().AddFusion();
+    if (std::exchange(inputs, present) != present) decays.clear();
 }
 
 bool DecaysByEnergy::Cover(const ExcitedSlice& slice, RunMonitor* monitor)
@@ -137,6 +133,8 @@ void ForEachFusionSlice(const std::function<void(const ReactionNew& reaction, do
         ForEachSlice(reaction, [&](double capture_mb) { take(reaction, isotope.share * capture_mb); });
     }
 }
+
+void ForgetFusionDecays() { KeptDecays().Clear(); }
 
 bool DecayCompoundOverTarget(RunMonitor* monitor)
 {

@@ -13,6 +13,7 @@ void ForEachFusionSlice(const std::function<void(const ReactionNew& reaction, do
 
 // Finds the shares of fission and break-up over the excitation energies that the target makes. False when stopped.
 bool DecayCompoundOverTarget(RunMonitor* monitor);
+void ForgetFusionDecays();    // those found for earlier targets
 
 // Average over the target: 0 fusion, 1 fission after it, 2 break-up cross section (mb); 10, 11, 12: the excitation
 // energy (MeV) weighted with it. 0 where nothing reacts. Fission and break-up need the decay first. With the neutron

@@ -1,6 +1,7 @@
 #include "studies/chains/fissionplots.h"
 
 #include "nucdata/collision/fusioncompound.h"
+#include "nucdata/compound.h"
 #include "nucdata/proj.h"
 #include "nucdata/targetmaterial.h"
 #include "platform/text.h"

@@ -9,6 +9,7 @@
 #include "dialogs/models/secondary/secreactdlg.h"
 #include "dialogs/models/suppressiondlg.h"
 #include "evaporation/fissioncompare.h"
+#include "nucdata/compound.h"
 #include "experiment/setuptext.h"
 #include "reactions/epax.h"
 #include "reactions/fissionmeans.h"

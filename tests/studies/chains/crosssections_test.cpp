@@ -1,4 +1,5 @@
 #include "nucdata/collision/csfile.h"
+#include "nucdata/compound.h"
 #include "plotdata/drawing/interpolation.h"
 #include "reactions/epax.h"
 #include "reactions/fusion/excitationfunction.h"

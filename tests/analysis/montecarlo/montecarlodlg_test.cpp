@@ -82,6 +82,26 @@ TEST_F(MonteCarloDialog, RaysOfTheExampleAgreeWithItsDistributions)
     for (BLOCK* block : ListRayBlocks()) CompareWithEngine(Ca48Line::Transmit(16, 26), *block, 0.05, 0.1);
 }
 
+// The dialog is open while the mechanism is changed: an ion source has one reaction, all others have several.
+TEST_F(MonteCarloDialog, ItsReactionsFollowTheMechanism)
+{
+    Options().mechanism = Mechanism::Isol;
+    SettingFragment().SetBare(Projectile());
+    D& dialog = Open();
+    EXPECT_EQ(D::reactionChoice, Mechanism::Isol);
+    Options().mechanism = Mechanism::FusionResidue;
+    ++SetupRevision();
+    Type(dialog, D::ProtonNumber, "22");
+    EXPECT_EQ(D::reactionChoice, Mechanism::FusionResidue);
+
+    Options().mechanism = Mechanism::Fragmentation;
+    ++SetupRevision();
+    QEvent activation(QEvent::WindowActivate);
+    QCoreApplication::sendEvent(&dialog, &activation);
+    EXPECT_EQ(D::reactionChoice, Mechanism::Fragmentation);
+    EXPECT_EQ(dialog.Text(D::Reaction), "Projectile Fragmentation");
+}
+
 TEST_F(MonteCarloDialog, RunsStopsAndGoesOnWithoutLosingACount)
 {
     const double rate_pps = FreshRate();

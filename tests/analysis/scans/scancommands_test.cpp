@@ -372,6 +372,20 @@ TEST_F(ScanCommands, StatisticsLeaveTheMechanismAndFollowTheSetUp)
     EXPECT_EQ(dialog.Text(TShowRateDlg::Block), Blocks().Last()->GetName());
 }
 
+TEST_F(ScanCommands, StatisticsBeginAnewWithTheNextDocument)
+{
+    OpenExample("li7_two_body.kpp");
+    commands.Run(18873);
+    TShowRateDlg& dialog = *Find<TShowRateDlg>().front();
+    EXPECT_EQ(dialog.Chosen(TShowRateDlg::Reaction), Mechanism::TwoBody);
+    OpenExample();
+    ++SetupRevision();
+    Pick(dialog, TShowRateDlg::Block, 1);
+    EXPECT_EQ(dialog.Chosen(TShowRateDlg::Reaction), Mechanism::Fragmentation);
+    EXPECT_TRUE(dialog.GetNucleus().Is(42, 16)) << dialog.GetNucleus().GetName();
+    EXPECT_EQ(dialog.Text(TShowRateDlg::MassNumber), "42");
+}
+
 TEST_F(ScanCommands, TheOpticsFitWritesItsLogAndCanBeTakenBack)
 {
     OpenExample("quadrupole_doublet.kpp");

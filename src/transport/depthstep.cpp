@@ -12,6 +12,7 @@
 #include "platform/options.h"
 #include "reactions/fragmentvelocity.h"
 #include "reactions/fragmentwidth.h"
+#include "transport/chargestates.h"
 #include "transport/convolve.h"
 #include "transport/energyspreads.h"
 #include "transport/walk.h"
@@ -157,13 +158,16 @@ bool Walk::SumStripperDepths(const Ccalc& record)
     if (!(momenta.high > 0)) return false;
 
     const double all = weights[0] + weights[1];
+    shareOfStripper = weights[1] / all;
     distribution& out = stripper.momentumOut;
     out.SetLimits(momenta.low, momenta.high);
     out.Clear();
     ofTarget.AddTo(out, weights[0] / all);
     if (makesSome) ofStripper.AddTo(out, weights[1] / all);
     // Those that stop in the target are counted there.
-    if (!(momenta.low > 0)) stripper.unstoppedFactor = std::min(out.IntegralTrapezoid() / target.unstoppedFactor, 1.0);
+    if (!(momenta.low > 0))
+        stripper.unstoppedFactor =
+            std::min(out.IntegralTrapezoid() / (target.unstoppedFactor * (chargeTellsDepth ? target.chargeFactor : 1)), 1.0);
     if (chargeShares)    // the target gave them their charge
         for (int i = 0; i <= out.GetLastIndex(); ++i) {
             const double E = GetEnergyAfterLayer(record, EnergyFromMomentum(record, out.GetBinX(i)), material,
@@ -171,4 +175,57 @@ bool Walk::SumStripperDepths(const Ccalc& record)
             out.ScaleBin(i, chargeShares->Value(MomentumFromEnergy(record, E)));
         }
     return stripper.unstoppedFactor > 0;
+}
+
+// Fast heavy ions change their charge so slowly that behind target and stripper they still tell how far they have come: those
+// of one charge state are made in some depths more often than in others. False when the matter does not make the charge.
+bool Walk::SelectChargeByDepth(const Ccalc& record, bool behindStripper)
+{
+    const Compound &target = Target().material, &stripper = Blocks().Stripper().material;
+    const std::vector<ProductsByDepth::Depth>& depths = ofTarget.GetDepths();
+    const std::vector<ProductsByDepth::Depth>& inStripper = ofStripper.GetDepths();
+    const bool makesSome = behindStripper && shareOfStripper > 0;
+    if (depths.size() < 2) return false;
+
+    const OptionRecord& o = Options();
+    const double numbers[] = {double(record.GetZ()), double(record.GetA()), double(GetChargeAfterReaction(record)),
+                              double(o.chargeModel), o.UB_Global, double(behindStripper), double(makesSome),
+                              depths[0].behind_MeVu, depths.back().behind_MeVu, depths[0].rest_mgcm2, target.GetMeanZ(),
+                              stripper.GetEntry3(), stripper.GetMeanZ(), makesSome ? inStripper[0].behind_MeVu : 0};
+    ChargesByDepth& charges = chargesByDepth;
+    if (!std::ranges::equal(charges.madeFor, numbers)) {
+        charges.madeFor.assign(std::begin(numbers), std::end(numbers));
+        const auto cross = [&](const Compound& material, double thickness, double behind, const ChargeFractions& before) {
+            Compound rest = material;
+            rest.SetThickness(std::max(thickness, 1e-6), ThicknessUnit::MgCm2);
+            if (behind > 0) CalcChargeStateDistribution(record, behind, rest, before);
+            return behind > 0 ? ChargeDistribution() : before;
+        };
+        const ChargeFractions made = OneCharge(record, GetChargeAfterReaction(record));
+        charges.ofTarget.clear(), charges.ofStripper.clear();
+        for (const ProductsByDepth::Depth& at : depths) {
+            ChargeFractions now = cross(target, at.rest_mgcm2, at.behind_MeVu, made);
+            if (behindStripper)
+                now = cross(stripper, stripper.GetEntry3(),
+                            GetEnergyAfterLayer(record, at.behind_MeVu, stripper, stripper.GetEntry3()), now);
+            charges.ofTarget.push_back(now);
+        }
+        if (makesSome)
+            for (const ProductsByDepth::Depth& at : inStripper)
+                charges.ofStripper.push_back(cross(stripper, at.rest_mgcm2, at.behind_MeVu, made));
+    }
+
+    const int electrons = record.GetZ() - record.GetQ();
+    for (size_t i = 0; i < depths.size(); ++i) ofTarget.Select(int(i), charges.ofTarget[i][electrons]);
+    BLOCK_Compound& last = behindStripper ? static_cast<BLOCK_Compound&>(Blocks().Stripper()) : Target();
+    distribution& out = last.momentumOut;
+    const double all = out.IntegralTrapezoid();
+    out.Clear();
+    ofTarget.AddTo(out, makesSome ? 1 - shareOfStripper : 1);
+    if (makesSome) {
+        for (size_t i = 0; i < inStripper.size(); ++i) ofStripper.Select(int(i), charges.ofStripper[i][electrons]);
+        ofStripper.AddTo(out, shareOfStripper);
+    }
+    last.chargeFactor = all > 0 ? std::min(out.IntegralTrapezoid() / all, 1.0) : 0;
+    return chargeTellsDepth = true;
 }

@@ -178,8 +178,8 @@ void ProductsByDepth::AddTo(distribution& momenta, double weight) const
     const auto add = [&](double rest, MomentumShape shape, double ions) {
         for (int i = 0; i <= n; ++i) made[i] = GetMomentumMade(rangesBehindFoil[i], rest);
         const auto perMomentum = [&](int i) {
-            // Below the first point there may be none: at rest the momenta behind tell nothing of those before.
-            if (i == 0) return rangesBehindFoil[0] > 0 ? (made[1] - made[0]) / bin : 0;
+            // Hardly any ions are about to stop: their energies fall steeply there.
+            if (i == 0) return momenta.GetLowEdge() > bin ? (made[1] - made[0]) / bin : 0;
             return i == n ? (made[n] - made[n - 1]) / bin : (made[i + 1] - made[i - 1]) / (2 * bin);
         };
         const auto [peak, down, up, tail] = shape;
@@ -189,7 +189,7 @@ void ProductsByDepth::AddTo(distribution& momenta, double weight) const
             if (made[i] > peak - 7 * shape.down - 25 * tail && made[i] < peak + 7 * shape.up)
                 momenta.AddAt(i, ions * shape.GetDensity(made[i]) * perMomentum(i));
     };
-    if (depths.size() == 1) return add(depths[0].rest_mgcm2, depths[0].made, weight);
+    if (depths.size() == 1) return add(depths[0].rest_mgcm2, depths[0].made, weight * depths[0].selected);
 
     const int intervals = int(depths.size()) - 1;
     for (int k = 0; k < intervals; ++k) {
@@ -205,7 +205,8 @@ void ProductsByDepth::AddTo(distribution& momenta, double weight) const
             MomentumShape shape{std::lerp(a.made.peak, b.made.peak, f), std::lerp(a.made.down, b.made.down, f),
                                 std::lerp(a.made.up, b.made.up, f), std::lerp(a.made.tail, b.made.tail, f)};
             shape.Widen(0.29 * moved / slices);
-            add(std::lerp(a.rest_mgcm2, b.rest_mgcm2, f), shape, weight * part / (intervals * slices));
+            add(std::lerp(a.rest_mgcm2, b.rest_mgcm2, f), shape,
+                weight * part / (intervals * slices) * std::lerp(a.selected, b.selected, f));
         }
     }
 }

@@ -49,9 +49,11 @@ public:
         double arriving_MeVu = 0;                  // the beam; 0: it has stopped
         double made_MeVu = 0, behind_MeVu = 0;     // the product, at its peak; behind the foil
         MomentumShape made;                        // with what all of the way adds
+        double selected = 1;                       // part that counts
     };
     // Evenly from one end to the other of the part from which products get out, and a little beyond.
     const std::vector<Depth>& GetDepths() const { return depths; }
+    void Select(int i, double part) { depths[i].selected = part; }
     DoubleRange GetOpenDepths() const { return open; }    // that part, mg/cm2
 
 private:

@@ -202,7 +202,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     const double forward = CalcAngleAfterReaction(record);
     if (!(forward > 0)) return Step::Stop;
     CalcTargetDistributions(record, true);
-    if (!chargeShares) TakeChargeFraction(target.chargeFactor, target, record);
+    if (!chargeShares && !chargeTellsDepth) TakeChargeFraction(target.chargeFactor, target, record);
     target.unstoppedFactor *= forward;
     if (!(Transmission(target, record) > 0)) return Step::Stop;
     if (options->blockStatistics) target.StoreDistributions(record);
@@ -213,7 +213,7 @@ Walk::Step Walk::StartAtTarget(Ccalc& record, BLOCK*& current)
     if (options->blockStatistics) stripper.ClearDistributionStats();
     CalcStripperDistributions(record);
     TransformMaterialBlock(stripper, record);
-    if (!chargeShares) TakeChargeFraction(stripper.chargeFactor, stripper, record);
+    if (!chargeShares && !chargeTellsDepth) TakeChargeFraction(stripper.chargeFactor, stripper, record);
     return Transmission(stripper, record) > 0 ? Step::Go : Step::Stop;
 }
 

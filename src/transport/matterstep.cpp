@@ -144,13 +144,15 @@ void Walk::KeepLeavingIons(bool byRange)
         if (E - 3 * down >= 0) continue;
         changed = true;
         double share = 0;
-        if (E + 3 * up > 0) {
-            const auto& [centre, lower, upper, table] = rangesLeft;
+        const auto& [centre, lower, upper, table] = rangesLeft;
+        if (E + 3 * up > 0 || (byRange && centre[j] + 4 * upper[j] > 0)) {
             share = byRange ? PositiveShare(centre[j], lower[j], upper[j]) : PositiveShare(E, down, up);
             if (E <= 0) {
                 slow += 1e-7;    // the energies must go on rising
                 set[e4E].SetBin(j, slow);
-                set[e4Eu].SetBin(j, (E + 3 * up - slow) / 3);
+                // Of the last ions the ranges fall off within the square of the width over the distance.
+                set[e4Eu].SetBin(j, E + 3 * up > slow ? (E + 3 * up - slow) / 3
+                                                      : table.GetEnergyFromRange(Sqr(upper[j]) / -centre[j]));
                 set[e4Ed].SetBin(j, slow / 3);
             } else
                 set[e4Ed].SetBin(j, E / 3);
@@ -369,6 +371,15 @@ void Walk::FindRangesLeft(const Ccalc& record, const Compound& layer, double une
     }
 }
 
+// Also of groups whose centres stop do some ions come through.
+bool Walk::SomeLeave() const
+{
+    const auto& [centre, lower, upper, table] = rangesLeft;
+    for (int j = 0; j < int(centre.size()); ++j)
+        if (Set()[e4I].GetValueAt(j) > 0 && centre[j] + 4 * upper[j] > 0) return true;
+    return false;
+}
+
 // Gives each group its energy and widths behind its thickness; the new momenta wait in "after". Returns the highest
 // energy that a group reaches with its width.
 double Walk::SlowDownGroups(const Ccalc& record, const Compound& layer, double unevenness)
@@ -578,7 +589,8 @@ bool Walk::SlowDown(BLOCK& block, const Ccalc& record, const Compound& layer, do
     const double ofWay = total > 0 ? spreadOfWay * total : 0;
     FindRangesLeft(record, layer, std::hypot(unevenness, ofWay));
     SlowDownSpread(record, layer, unevenness, ofWay, thicknessAt);
-    if (!(SlowDownGroups(record, layer, std::hypot(unevenness, ofWay)) > 0)) {    // nothing leaves the layer
+    const double highest = SlowDownGroups(record, layer, std::hypot(unevenness, ofWay));
+    if (!(rangesLeft.centre.empty() ? highest > 0 : SomeLeave())) {
         for (BLOCK_Component& plane : block.planes) {
             plane.positionOut.Clear();
             plane.angle.Clear();

@@ -226,6 +226,7 @@ private:
     static void RegularizeMapping(const distribution& intensity, const double* grid, double* values);
     void FoldWidths(distribution& spectrum, const double* centres, const double* down, const double* up, bool narrow);
     void FindRangesLeft(const Ccalc& record, const Compound& layer, double unevenness);
+    bool SomeLeave() const;
     void SumRangesLeft(const Ccalc& record, distribution& momenta, double& unstopped);
     void KeepLeavingIons(bool byRange);
     void AdoptMomenta();

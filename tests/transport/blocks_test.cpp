@@ -163,6 +163,25 @@ TEST(Blocks, IonsThatStopAreLost)
     }
 }
 
+// Behind a layer that is thicker than the range come the last ions of a normal distribution.
+TEST(Blocks, RangesEndEvenly)
+{
+    const OneDipole one(Mechanism::Fragmentation, Cproj(20, 28, 20, 100, 1, IntensityUnit::pnA),
+                        Compound(4, 1e-3, ThicknessUnit::MgCm2));
+    BeamEmittance() = BEAM(0.1, 0.1, 0.1, 0.1, 0, 1e-3);
+    auto& layer = static_cast<BLOCK_Compound&>(*CreateBlock(BlockKind::Material));
+    for (BLOCK_Component& plane : layer.planes) plane.slits.SetUsed(false);
+    ResultColumns().InitTable();
+    const double range = GetRange(Projectile(), 100, layer.material = Compound(13, 1, ThicknessUnit::MgCm2));
+    const double sigma = GetRangeStraggling(Projectile(), 100, layer.material);
+    for (const double beyond : {0., 1., 2., 3.}) {
+        layer.material.SetThickness(range + beyond * sigma, ThicknessUnit::MgCm2);
+        layer.material.SetDefect(0, true);
+        const double share = std::erfc(beyond * M_SQRT1_2) / 2;
+        EXPECT_NEAR(one.Transmit(20, 28).GetOfBlock(layer, BlockColUnstopped) / share, 1, 0.15) << beyond << " sigma";
+    }
+}
+
 // What lies behind the end of their range means nothing to the ions.
 TEST(Blocks, IonsReactOnTheWayToWhereTheyStop)
 {

@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <map>
 #include <vector>
 
 static double CarryMomentum(const Celement& ion, double momentum, const BLOCK& block, bool backwards = false)
@@ -195,6 +196,17 @@ void SetRigidity(BLOCK_Optic& block, double brho_Tm)
     RecalculateOptics();
 }
 
+// Where the ions of a momentum behind the stripper stand at a block that the walk has just reached; NoValue when none of them do.
+static double FindPlaceOf(double momentum, const BLOCK& block, int plane)
+{
+    for (const BLOCK* b = Blocks().Stripper().GetNextEnabled(); b; b = b->GetNextEnabled()) {
+        if (b != &block || b->IsOptical()) momentum = CarryMomentum(SettingFragment(), momentum, *b);    // also a gas
+        if (b == &block) break;
+    }
+    const distribution2& places = Blocks().Target().current[plane == 0 ? e4X : e4Y];
+    return momentum > places.GetLowEdge() && momentum < places.GetHighEdge() ? places.Interpolate(momentum) : NoValue;
+}
+
 bool TuneAtSlitCentre(BLOCK_Optic& block)
 {
     const int plane = std::abs(block.GetDispersion(1)) > std::abs(block.GetDispersion(0));
@@ -208,9 +220,15 @@ bool TuneAtSlitCentre(BLOCK_Optic& block)
         places.push_back(b);
     }
     Ccalc record(SettingFragment());
-    TransmitInOwnLine(record, {});
-    openSlits.clear();
     const bool kinematic = Mechanism::HasKinematics(record.GetMechanism());
+    // Fission has two peaks, which may be as high as each other. Their momentum tells that for which the line is tuned.
+    const double tuned = kinematic ? CalcSettingFragmentOptimum() : 0;
+    std::map<const BLOCK*, double> peakAt;    // mm
+    TransmitInOwnLine(record, {.atBlock = [&](BLOCK& b) {
+        const double place = tuned > 0 ? FindPlaceOf(tuned, b, plane) : NoValue;
+        if (HasValue(place)) peakAt[&b] = place;
+    }});
+    openSlits.clear();
     const OPTICAL_MATRIX toBlock = GetCumulativeMatrix(block.GetPrevEnabled()).Inverse();
 
     // The changes of the setting (%) that bring the fragment to the edges of the slits. Without slits it goes to the axis.
@@ -222,7 +240,8 @@ bool TuneAtSlitCentre(BLOCK_Optic& block)
         const bool fastOnLeft = line(2 * plane, 5) < 0;
         distribution positions = b.planes[plane].positionIn;
         if (fastOnLeft) positions.ScaleAxis(-1, true);
-        const double at = FindOptimum(positions, kinematic) * (fastOnLeft ? -1 : 1);
+        const auto ofPeak = peakAt.find(&b);
+        const double at = ofPeak != peakAt.end() ? ofPeak->second : FindOptimum(positions, kinematic) * (fastOnLeft ? -1 : 1);
         const auto [first, last] = std::minmax({(at - left) / dispersion, (at - right) / dispersion});
         low = std::max(low, first);
         high = std::min(high, last);

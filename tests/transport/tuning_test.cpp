@@ -1,6 +1,6 @@
 #include "beamline/blocks/block_drift.h"
 #include "beamline/blocks/block_gfs.h"
-#include "ca48line.h"
+#include "onedipole.h"
 
 #include <gtest/gtest.h>
 
@@ -91,6 +91,31 @@ TEST(Tuning, MiddleOfTheSlits)
     const double brho = line.dipoles[0]->GetBrho();
     EXPECT_FALSE(TuneAtSlitCentre(*line.dipoles[0]));
     EXPECT_EQ(line.dipoles[0]->GetBrho(), brho);
+}
+
+// Nuclei sent forward and backward arrive in two peaks, nearly as high as each other. Slits on the axis leave the magnet set for the
+// one that it was tuned to, and others move that one.
+TEST(Tuning, SlitsKeepThePeak)
+{
+    for (const int option : {0, 2, 3}) {    // the highest, the left and the right peak
+        SCOPED_TRACE(option);
+        const OneDipole one(Mechanism::TwoBody, Cproj(3, 4, 3, 8, 1, IntensityUnit::pnA),
+                            Compound(1, 0.5, ThicknessUnit::MgCm2));
+        Options().BrhoMeMaLeRi = option;
+        BeamEmittance() = BEAM(1, 1, 1, 1, 0, 0.07);
+        for (BLOCK_Component& plane : one.dipole->planes)
+            plane.useAngularAcceptance = true, plane.angularAcceptance_mrad = 10;
+        one.Transmit(4, 3);
+        const double tuned = one.dipole->GetBrho();
+        for (const double centre_mm : {0., 9.}) {
+            one.dipole->planes[0].slits.SetSlits(centre_mm - 3, centre_mm + 3, false);
+            one.dipole->planes[0].slits.SetUsed(true);
+            for (int again = 0; again < 2; ++again) {
+                EXPECT_TRUE(TuneAtSlitCentre(*one.dipole));
+                EXPECT_NEAR(one.dipole->GetBrho() / tuned, 1 - 0.01 * centre_mm / 30, 0.002);
+            }
+        }
+    }
 }
 
 TEST(Tuning, BeamEnergyFromTheFirstMagnet)

@@ -46,8 +46,12 @@ public:
             return {terms.start, terms.sigma, terms.sigma, terms.tau};
         }
         const double made = EnergyOfFragment(record, beamEnergy, material), wide = GammaFromEnergy(beamEnergy) * width;
-        const double shift = asymmetry != 0 ? RelativeVelocityWidth(record, made, wide) : 0;
-        MomentumShape shape{(1 + shift) * MomentumFromEnergy(record, made), (1 + asymmetry) * wide, (1 - asymmetry) * wide};
+        double peak = MomentumFromEnergy(record, made);
+        if (asymmetry != 0) {    // the mean velocity stays
+            const double beta = (1 + RelativeVelocityWidth(record, made, wide)) * BetaFromEnergy(made);
+            peak = MomentumFromEnergy(record, EnergyFromBeta(beta));
+        }
+        MomentumShape shape{peak, (1 + asymmetry) * wide, (1 - asymmetry) * wide};
         shape.Widen(ofSecondStep);
         return shape;
     }
@@ -77,7 +81,7 @@ static double GetUnreacted(const Ccalc& record, const Compound& material, const 
     int counted = 0;
     for (const ProductsByDepth::Depth& at : depths) {
         if (!(at.behind_MeVu > 0)) continue;
-        const double share = at.rest_mgcm2 / (at.depth_mgcm2 + at.rest_mgcm2);
+        const double whole = at.depth_mgcm2 + at.rest_mgcm2, share = whole > 0 ? at.rest_mgcm2 / whole : 0;
         const double ofBeam = FusionCrossSectionOnMaterial(beam, material, (beam.energy_MeVu + at.arriving_MeVu) / 2);
         const double ofProduct = FusionCrossSectionOnMaterial(record, material, (at.made_MeVu + at.behind_MeVu) / 2);
         sum += std::exp(-material.GetAtomsPerMillibarn() * ((1 - share) * ofBeam + share * ofProduct));

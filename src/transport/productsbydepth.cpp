@@ -84,6 +84,7 @@ void ProductsByDepth::Make(const Celement& beam, const Celement& product, const 
         Depth at{depth, thickness - depth, ofBeam.GetEnergyFromRange(whole - depth)};
         if (!(at.arriving_MeVu > 0)) return at;
         at.made = reaction(at.arriving_MeVu);
+        at.made.Widen(1e-6 * at.made.peak);    // the nucleus of the beam itself is made without any spread
         at.made_MeVu = EnergyOf(at.made.peak);
         at.behind_MeVu = ranges.GetEnergyAfterLayer(at.made_MeVu, at.rest_mgcm2);
         return at;

@@ -152,7 +152,7 @@ TEST_F(OwnSeparator, OneSectorMagnet)
     EXPECT_NEAR(Optics().matrix(0, 0), -1, 1e-6);
     EXPECT_NEAR(Optics().matrix(0, 1), 0, 1e-6);
     EXPECT_NEAR(Optics().matrix(0, 5), 60, 1e-6);
-    EXPECT_NEAR(GetFirstTunedSetting(), 4.17, 0.005);
+    EXPECT_NEAR(GetFirstTunedSetting(), 4.163, 0.003);    // where most single ions of 42S leave the target: 19,968 MeV/c
     const double rate = Rate();
 
     user.names = {folder + "/files/own.kpp"};

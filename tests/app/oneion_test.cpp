@@ -165,7 +165,9 @@ struct OneIon : TestExperiment, testing::WithParamInterface<const char*> {
             there.brho_Tm = BrhoFromMomentum(MomentumFromEnergy(ion, there.energy_MeVu),
                                              IonInBlockAt(*block, ion, there.energy_MeVu, Side::Behind).charge);
             // Slow ions are scattered more, so apertures let the mean of those that arrive rise.
-            there.tolerance = std::max(there.tolerance, 0.5 * energies.GetSigma() / there.energy_MeVu);
+            // Where the slower half stops, the others are up to one sigma faster than the ion on the axis.
+            const bool someStop = energies.GetValueAt(0) > 0.1 * energies.GetMaxValue();
+            there.tolerance = std::max(there.tolerance, (someStop ? 1 : 0.5) * energies.GetSigma() / there.energy_MeVu);
             // Fission and two-body reactions throw ions to all sides. The first magnet accepts some of them, and slits those
             // that fly near the axis. Until then a tool may mean any.
             if (found.size() == 1) sphere_MeVu = 2 * energies.GetSigma();

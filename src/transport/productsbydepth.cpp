@@ -185,7 +185,10 @@ void ProductsByDepth::AddTo(distribution& momenta, double weight) const
         };
         const auto [peak, down, up, tail] = shape;
         const int middle = std::clamp(int(std::ranges::lower_bound(made, peak) - made.begin()), 0, n);
-        shape.Widen(perMomentum(middle) * bin * 0.29);    // a point stands for all up to the next ones
+        // Straight lines between the points make a spectrum wider by a sixth of the squared step. A peak between two points
+        // must not be lost.
+        const double step2 = Sqr(perMomentum(middle) * bin);
+        for (double* sigma : {&shape.down, &shape.up}) *sigma = std::sqrt(std::max(Sqr(*sigma) - step2 / 6, step2 / 4));
         for (int i = 0; i <= n; ++i)
             if (made[i] > peak - 7 * shape.down - 25 * tail && made[i] < peak + 7 * shape.up)
                 momenta.AddAt(i, ions * shape.GetDensity(made[i]) * perMomentum(i));

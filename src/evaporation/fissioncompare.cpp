@@ -51,8 +51,10 @@ FissionCS* GetKeptFissionYields()
     const int mechanism = Options().mechanism;
     if (mechanism < Mechanism::FusionFission || mechanism > Mechanism::AbrasionFissionHigh) return nullptr;
     const FissileNucleus* region = nullptr;
-    if (Mechanism::IsAbrasionFission(mechanism))
+    if (Mechanism::IsAbrasionFission(mechanism)) {
+        if (!AbrasionFissionRegions().CheckBeamState(false)) return nullptr;    // they are those of another beam
         region = &AbrasionFissionRegions().nuclei[mechanism - Mechanism::AbrasionFissionLow];
+    }
     CachedFission& kept = FissionYieldModels(mechanism);
     return kept.yields && kept.settings.IsUpToDate(region) ? kept.yields.get() : nullptr;
 }

@@ -164,13 +164,13 @@ std::array<RateStatistics::Rates, RateStatistics::SumCount> RateStatistics::Calc
         };
         const double own_pps = add(record, arriving, kept);
         add(record, sums, present);
-        for (const Ccalc& ion : ions) add(ion, sums, present);
         if (behind) all_pps = own_pps;
         for (const Ccalc& entry : CalculatedNuclei().nuclei) {
             const double rate_pps = add(entry, arriving, kept);
             if (behind) all_pps += rate_pps;
             if (entry.IsSameNucleus(record)) add(entry, sums, present);
         }
+        for (const Ccalc& ion : ions) add(ion, sums, present);    // the others
     }
     for (int sum = 0; sum < SumCount; ++sum)
         sums[sum].share_percent = all_pps > 0 ? 100 * std::min(arriving[sum].out_pps / all_pps, 1.0) : NoValue;

@@ -176,6 +176,7 @@ TEST_F(OwnSeparator, OneSectorMagnet)
 TEST_F(OwnSeparator, TheExampleBuiltAnew)
 {
     OpenFile(example);
+    Choose(Tune);    // as the other one below
     const double rate = Rate(), purity = Purity();
     ASSERT_LT(purity, 0.995) << "the area must hold the contaminants";
 

@@ -2,6 +2,7 @@
 
 #include "nucdata/element.h"
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/paths.h"
 #include "platform/text.h"
@@ -25,6 +26,12 @@ std::vector<ExcitedNucleus> ReadInitialSet(const std::string& path, std::string&
         const char* next = ScanDouble(nucleus.crossSection_mb, ScanInt(nucleus.N, ScanInt(nucleus.Z, line.c_str())));
         next = ScanWord(shape, ScanDouble(error, next));
         ScanDouble(nucleus.upper_MeV, ScanDouble(nucleus.lower_MeV, next));
+        std::string fault = FindRowFault(line, 4);
+        if (fault.empty() && next) fault = FindRowFault(next, 2);
+        if (!fault.empty()) {
+            AppendFormat(problem, "%s, line %d: %s\n", ExtractFileName(file, true).c_str(), lines.number, fault.c_str());
+            continue;
+        }
         if (!shape.empty() && (shape[0] == 'R' || shape[0] == 'r')) shape.erase(0, 1);
         const int code = ReadInteger(shape).value_or(-1);
         if (nucleus.Z <= 0 || nucleus.Z > MaxZ || nucleus.N < 0 || nucleus.N > MaxN || nucleus.crossSection_mb < 0 ||

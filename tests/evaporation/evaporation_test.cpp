@@ -317,13 +317,13 @@ TEST_F(BeamOnTarget, InitialSetFromAFile)
     std::filesystem::create_directories(Paths().crossSectionDir);
     const std::string path = AbsolutePath("own.csev", Paths().crossSectionDir);
     WriteWholeFile(path, "! Z N CS dCS Shape ExLow ExHigh\n20\t28\t2.5\t0\tR0\t20.0\t24.0\r\n19,28,1.5,0,1,5,9\n\n-3 4 1 0 R0 1 2\n"
-                         "18 26 x 0 R0 1 2\n18 26 1 0 R7 1 2\n");
+                         "18 26 x 0 R0 1 2\n18 26 1 0 R7 1 2\n18 26 1,5 0 R0 1 2\n18 26 1 0 R0 1,5 2\n");
     std::string problem;
     const std::vector<ExcitedNucleus> nuclei = ReadInitialSet("own.csev", problem);
     ASSERT_EQ(nuclei.size(), 2u);
     EXPECT_EQ(nuclei[1].shape, WindowShape::Rectangle);
     EXPECT_DOUBLE_EQ(nuclei[0].upper_MeV, 24);
-    for (const char* line : {"line 5", "line 6", "line 7"}) EXPECT_NE(problem.find(line), std::string::npos) << problem;
+    for (const char* line : {"line 5", "line 6", "line 7", "line 8: \"1,5\"", "line 9: \"1,5\""}) EXPECT_NE(problem.find(line), std::string::npos) << problem;
 
     AblationTask task;
     task.mode = AblationMode::InitialSet;

@@ -29,8 +29,10 @@ TRadCalcFileDlg::TRadCalcFileDlg(Host host, ImplantList ions)
 
 void TRadCalcFileDlg::Take(const std::string& chosen)
 {
-    const std::optional<ImplantList> list = chosen.empty() ? ImplantList() : ReadImplantedIsotopeList(chosen);
+    std::string leftOut;
+    const std::optional<ImplantList> list = chosen.empty() ? ImplantList() : ReadImplantedIsotopeList(chosen, &leftOut);
     if (!list) user.Show(Box::Error, chosen, "File open error!");
+    if (!leftOut.empty()) user.Show(Box::Note, leftOut, ExtractFileName(chosen, true));
     rows = list ? list->size() : 0;
     path = rows > 0 ? chosen : "";
 }

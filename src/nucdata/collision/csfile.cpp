@@ -41,61 +41,6 @@ std::vector<double> ReadNumbers(const std::string& line)
     return numbers;
 }
 
-std::string TellHalfNumber(const std::string& word) { return "\"" + word + "\" is not a number."; }
-
-std::string TellDecimalComma(const std::string& word)
-{
-    return "\"" + word + "\" is not a number (write " + std::string(word).replace(word.find(','), 1, ".") + ").";
-}
-
-// Rows that are left out, told one by one up to the tenth.
-class Complaints {
-public:
-    explicit Complaints(const std::string& path) : name(ExtractFileName(path, true)) {}
-    void Add(int line, const std::string& why)
-    {
-        if (++count <= 10) text += name + Format(", line %d: ", line) + why + "\n";
-    }
-    std::string Text() const { return text + (count > 10 ? Format("%d lines were left out.\n", count) : ""); }
-
-private:
-    std::string name, text;
-    int count = 0;
-};
-
-// A number written with a decimal comma. Commas also separate numbers, but then they do so from the start of the line.
-std::string FindDecimalComma(const std::string& line)
-{
-    const auto isDigit = [&](std::size_t i) { return i < line.size() && line[i] >= '0' && line[i] <= '9'; };
-    const std::size_t first = line.find_first_of(" \t,|", line.find_first_of("0123456789"));
-    if (first == std::string::npos || line[first] == ',') return {};
-    const std::size_t comma = line.find(',', first);
-    if (comma == std::string::npos || !isDigit(comma - 1) || !isDigit(comma + 1)) return {};
-    const std::size_t start = line.find_last_of(" \t|", comma) + 1, end = line.find_first_of(" \t|", comma);
-    const std::string word = line.substr(start, end == std::string::npos ? end : end - start);
-    return word.find('.') == std::string::npos ? word : std::string();    // two numbers with a point each
-}
-
-// The same for an angle and its value. "60,3" are two numbers, but "30,5 2,1" are not four.
-std::string FindDecimalCommaInPair(const std::string& line)
-{
-    std::string words[2];
-    size_t at = 0;
-    for (std::string& word : words) {
-        at = line.find_first_not_of(" \t|", at);
-        if (at == std::string::npos) return {};
-        const size_t end = std::min(line.find_first_of(" \t|", at), line.size());
-        word = line.substr(at, end - at);
-        at = end;
-    }
-    if (ReadNumbers(words[0]).empty() || ReadNumbers(words[1]).empty()) return {};    // words of a comment
-    for (const std::string& word : words) {
-        const size_t comma = word.find(',');
-        if (comma != std::string::npos && comma + 1 < word.size() && word.find('.') == std::string::npos) return word;
-    }
-    return {};
-}
-
 // Takes an entry from a line "Z N value [error] [R digit]", with excitation energies behind the digit where they are
 // expected. Returns what is wrong with the line, "" for nothing.
 std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
@@ -103,8 +48,7 @@ std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
     // The tag of the reaction ends the numbers of the cross section and starts those of the excitation.
     const std::size_t tag = line.find_first_of("Rr");
     const std::string ownPart = line.substr(0, tag);
-    if (const std::string word = FindHalfNumber(ownPart, 4); !word.empty()) return TellHalfNumber(word);
-    if (const std::string word = FindDecimalComma(ownPart); !word.empty()) return TellDecimalComma(word);
+    if (const std::string fault = FindRowFault(ownPart, 4); !fault.empty()) return fault;
     const std::vector<double> numbers = ReadNumbers(ownPart);
     if (numbers.size() < 3) return "Z, N and a cross section are expected.";
     const double z = numbers[0], n = numbers[1];
@@ -121,7 +65,7 @@ std::string ReadEntry(const std::string& line, CSfileMode mode, Ccross& entry)
     if (digit >= '0' && digit <= '8') entry.reaction = digit - '0';
     if (mode != CSfileMode::WithExcitation) return {};
     const std::string behind = line.substr(std::min(tag + 2, line.size()));
-    if (const std::string word = FindHalfNumber(behind, 2); !word.empty()) return TellHalfNumber(word);
+    if (const std::string fault = FindRowFault(behind, 2); !fault.empty()) return fault;
     const std::vector<double> excitation = ReadNumbers(behind);
     if (excitation.empty()) return "excitation energies are expected behind the reaction.";
     entry.extra[0] = excitation[0];
@@ -165,7 +109,7 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
 {
     Clear();
     Statistics found{0, 0, 0};
-    Complaints complaints(path);
+    RowComplaints complaints(path);
     if (statistics) *statistics = found;
     if (path.empty()) return -1;
     const auto text = ReadTextFile(path);
@@ -183,10 +127,8 @@ int DifCcross::ReadFile(const std::string& path, Statistics* statistics)
         const std::vector<double> numbers = ReadNumbers(line);
         if (numbers.empty()) continue;
         const double value = numbers.size() > 1 ? numbers[1] : 0;
-        if (const std::string half = FindHalfNumber(line, 2); !half.empty()) {
-            complaints.Add(lines.number, TellHalfNumber(half));
-        } else if (const std::string word = FindDecimalCommaInPair(line); !word.empty()) {
-            complaints.Add(lines.number, TellDecimalComma(word));
+        if (const std::string fault = FindRowFault(line, 2); !fault.empty()) {
+            complaints.Add(lines.number, fault);
         } else if (numbers[0] < 0 || numbers[0] > 180 || value < 0) {
             complaints.Add(lines.number, "an angle from 0 to 180 degrees and a cross section that is not negative are expected.");
         } else if (static_cast<int>(points.size()) >= MaxAngles) {
@@ -282,7 +224,7 @@ int CSfile::Read(CSfileMode mode)
 int CSfile::ReadText(const std::string& text, CSfileMode mode)
 {
     report.clear();
-    Complaints complaints(fileName);
+    RowComplaints complaints(fileName);
 
     // Where each entry stands, so that long files take no longer than their lines.
     std::unordered_map<int, int> places;

@@ -3,6 +3,7 @@
 #include "nucdata/element.h"
 #include "nucdata/tables/mass.h"
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -199,9 +200,10 @@ double FindMeasuredBarrier(int A, int Z)
 
 using BarrierTable = std::map<int, double>;    // by Z x 1000 + N
 
-BarrierTable ReadBarrierTable(const std::string& name)
+BarrierTable ReadBarrierTable(const std::string& name, std::string& leftOut)
 {
     BarrierTable table;
+    RowComplaints complaints(name);
     std::optional<std::string> text = ReadTextFile(AbsolutePath(name, Paths().userBinDir));
     if (!text) text = ReadTextFile(AbsolutePath(name, Paths().programBinDir));
     if (!text) return table;
@@ -211,23 +213,35 @@ BarrierTable ReadBarrierTable(const std::string& name)
         double first = NoValue, second = NoValue;
         ScanDouble(second, ScanDouble(first, ScanInt(N, ScanInt(Z, line.c_str()))));
         const double barrier = std::max(first, second);
-        if (Z > 0 && Z <= MaxZ && N >= 0 && N <= MaxN && barrier >= 0) table[Z * 1000 + N] = barrier;
+        const std::string fault = FindRowFault(line, 4);
+        if (!fault.empty()) complaints.Add(lines.number, fault);
+        else if (Z > 0 && Z <= MaxZ && N >= 0 && N <= MaxN && barrier >= 0) table[Z * 1000 + N] = barrier;
     }
+    leftOut = complaints.Text();
     return table;
+}
+
+struct UserBarriers {
+    std::string name, leftOut;
+    BarrierTable table;
+};
+
+const UserBarriers& GetUserBarriers(int file)
+{
+    static UserBarriers tables[4];
+    const std::string name = Paths().userBinDir + "|" + Paths().programBinDir + "|" + Paths().fissionBarrierFiles[file];
+    if (tables[file].name != name) {
+        tables[file].name = name;
+        tables[file].table = ReadBarrierTable(Paths().fissionBarrierFiles[file], tables[file].leftOut);
+    }
+    return tables[file];
 }
 
 double FindTableBarrier(int A, int Z, int model)
 {
     const int file = model - static_cast<int>(BarrierModel::ThomasFermi);
     if (file < 0) return NoValue;
-    struct Entry {
-        std::string name;
-        BarrierTable table;
-    };
-    static Entry tables[4];
-    const std::string name = Paths().userBinDir + "|" + Paths().programBinDir + "|" + Paths().fissionBarrierFiles[file];
-    if (tables[file].name != name) tables[file] = {name, ReadBarrierTable(Paths().fissionBarrierFiles[file])};
-    const BarrierTable& table = tables[file].table;
+    const BarrierTable& table = GetUserBarriers(file).table;
     if (table.empty()) return NoValue;
     const auto found = table.find(Z * 1000 + A - Z);
     return found == table.end() ? NoValue : found->second;
@@ -241,6 +255,13 @@ double RotationFactor(int A, int Z, double L)
     return atRest > 0 ? FisRotBarrier(A, Z, L) / atRest : 0;
 }
 
+}
+
+std::string FindBarrierTableFaults()
+{
+    std::string faults;
+    for (int file = 0; file < 4; ++file) faults += GetUserBarriers(file).leftOut;
+    return faults;
 }
 
 double GetDeformedShellShare(int Z)

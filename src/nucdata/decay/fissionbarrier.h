@@ -2,6 +2,8 @@
 
 // Fission barriers (MeV), never below 0. L is the angular momentum in hbar.
 
+#include <string>
+
 class Celement;
 
 enum class BarrierModel {
@@ -20,6 +22,8 @@ extern const char* const FissionBarrierModelNames[BarrierModelCount];    // shor
 // A negative factor or model takes the one of the options. Tables that the user has for models 3 to 6 come first.
 double FissionBarrier(int A, int Z, double L = 0, double factor = -1, int model = -1);
 double FissionBarrierOf(const Celement& nucleus, double L = 0, double factor = -1, int model = -1);
+// The lines of these tables that are left out, "" for none.
+std::string FindBarrierTableFaults();
 // Barfit knows no elements below potassium. Their barrier is a high number that only keeps them from fissioning.
 bool HasFissionBarrier(const Celement& nucleus, int model = -1);
 

@@ -7,6 +7,7 @@
 #include "numerics/fit/fits.h"
 #include "platform/dbase.h"
 #include "platform/files.h"
+#include "platform/halfnumber.h"
 #include "platform/novalue.h"
 #include "platform/options.h"
 #include "platform/paths.h"
@@ -207,7 +208,9 @@ bool s_me_table::Read(const std::string& path, std::string* problems)
         const char* const valueText = SkipSeparators(FindSeparator(keyText));
         const std::optional<double> value = valueText ? ReadNumber(valueText) : std::nullopt;
         const int Z = key.value_or(0) / 1000, N = key.value_or(0) % 1000;
-        if (!value || !std::isfinite(*value) || Z < 1 || !InChart(Z + N, Z)) {
+        std::string unmarked = line;
+        std::erase(unmarked, '#');    // stands behind estimated values
+        if (!value || !std::isfinite(*value) || Z < 1 || !InChart(Z + N, Z) || !FindRowFault(unmarked, 3).empty()) {
             complete = false;
             if (problems == nullptr) continue;
             *problems += Format("%s, line %d: \"%s\" is not a nucleus with its value (write 92146 47.31 0.002)\n",

@@ -33,19 +33,23 @@ std::string TellOutsiders(const ImplantList& outsiders)
                   outsiders.size() == 1 ? "" : "s", GetTotalRate(outsiders));
 }
 
-std::optional<ImplantList> ReadImplantedIsotopeList(const std::string& path)
+std::optional<ImplantList> ReadImplantedIsotopeList(const std::string& path, std::string* leftOut)
 {
     const std::optional<std::string> text = ReadTextFile(path);
     if (!text) return std::nullopt;
     ImplantList list;
+    RowComplaints complaints(path);
     for (LineReader lines(*text); lines.Next();) {
         if (lines.line.starts_with('!') || lines.line.starts_with(';')) continue;
         int Z = 0, N = -1;
         double rate = 0;
         ScanDouble(rate, ScanInt(N, ScanInt(Z, lines.line.c_str())));
         const bool valid = Z >= 1 && Z <= 200 && N >= 0 && N <= 200 && rate > 0 && std::isfinite(rate);
-        if (valid && FindHalfNumber(lines.line, 3).empty()) list.push_back({Z, N, rate});
+        const std::string fault = FindRowFault(lines.line, 3);
+        if (!fault.empty()) complaints.Add(lines.number, fault);
+        else if (valid) list.push_back({Z, N, rate});
     }
+    if (leftOut) *leftOut = complaints.Text();
     return list;
 }
 

@@ -21,6 +21,7 @@ double GetTotalRate(const ImplantList& list);
 ImplantList RemoveOutsiders(ImplantList& list, const Radiation& network);
 std::string TellOutsiders(const ImplantList& outsiders);    // "" for none
 
-// Lines that make no sense are passed over. Nothing when the file cannot be read.
-std::optional<ImplantList> ReadImplantedIsotopeList(const std::string& path);
+// Lines that make no sense are passed over, and told where numbers are readable only in part. Nothing when the file cannot be
+// read.
+std::optional<ImplantList> ReadImplantedIsotopeList(const std::string& path, std::string* leftOut = nullptr);
 bool WriteImplantedIsotopeList(const std::string& path, const ImplantList& list);

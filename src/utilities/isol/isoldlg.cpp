@@ -26,8 +26,9 @@ static std::string ExcitationFileText(const o_isol_catcher& setup)
 static void LoadExcitationOrTell(User& user, o_isol_catcher& setup)
 {
     const std::string name = ExcitationFileText(setup);
-    if (const int code = LoadExcitationFunction(setup); code < 1)
-        user.Show(Box::Error, GetExcitationErrorText(code), name);
+    std::string fault;
+    if (const int code = LoadExcitationFunction(setup, &fault); code < 1)
+        user.Show(Box::Error, GetExcitationErrorText(code) + (fault.empty() ? "" : "\n" + fault), name);
 }
 
 TIsolCatcherDlg::TIsolCatcherDlg(Host host) : ToolDialog(host, "CATCHER utility")

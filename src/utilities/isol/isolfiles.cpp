@@ -56,7 +56,7 @@ bool WriteCatcherSettings(const std::string& path, o_isol_catcher setup)
     return KeysOf(setup).Write(path);
 }
 
-int LoadExcitationFunction(o_isol_catcher& setup)
+int LoadExcitationFunction(o_isol_catcher& setup, std::string* fault)
 {
     const std::string name = setup.excitationFile;
     setup.SetExcitationFile("");
@@ -68,9 +68,11 @@ int LoadExcitationFunction(o_isol_catcher& setup)
         if (lines.line.starts_with('!') || lines.line.starts_with(';')) continue;
         double energy_MeVu = NoValue, sigma_mb = NoValue;
         ScanDouble(sigma_mb, ScanDouble(energy_MeVu, lines.line.c_str()));
-        if (!HasValue(FiniteOrNoValue(energy_MeVu)) || !HasValue(FiniteOrNoValue(sigma_mb)) ||
-            !FindHalfNumber(lines.line, 2).empty())
+        const std::string half = FindRowFault(lines.line, 2);
+        if (!HasValue(FiniteOrNoValue(energy_MeVu)) || !HasValue(FiniteOrNoValue(sigma_mb)) || !half.empty()) {
+            if (fault) *fault = Format("line %d: ", lines.number) + (half.empty() ? "two numbers are expected." : half);
             return -3;
+        }
         rows.emplace_back(energy_MeVu, sigma_mb);
     }
     if (rows.size() < 2) return rows.empty() || text->ends_with('\n') ? -2 : -4;

@@ -52,10 +52,12 @@ using BarrierFiles = UserFiles;
 TEST_F(BarrierFiles, TableOfTheUserComesFirst)
 {
     Paths().fissionBarrierFiles[0] = "own-barriers.dat";
-    WriteWholeFile(InUserBin("own-barriers.dat"), "# mine\n92 146 5.1 7.7  # two humps\nabc 3 4\n82 x 3\n95 146\n82 126 25\n");
+    WriteWholeFile(InUserBin("own-barriers.dat"), "# mine\n92 146 5.1 7.7  # two humps\nabc 3 4\n82 x 3\n95 146\n82 126 25\n90 142 5,8\n");
     const int model = static_cast<int>(BarrierModel::ThomasFermi);
     EXPECT_DOUBLE_EQ(FissionBarrier(238, 92, 0, 1, model), 7.7);
     EXPECT_DOUBLE_EQ(FissionBarrier(208, 82, 0, 2, model), 50) << "the factor counts for tables too";
     EXPECT_GT(FissionBarrier(241, 95, 0, 1, model), 0.5) << "a line without a barrier leaves the formula";
+    EXPECT_NE(FissionBarrier(232, 90, 0, 1, model), 8) << "a decimal comma makes no second barrier";
+    EXPECT_EQ(FindBarrierTableFaults(), "own-barriers.dat, line 7: \"5,8\" is not a number (write 5.8).\n");
     Paths().fissionBarrierFiles[0] = "fis-barrier-user.dat";
 }

@@ -12,7 +12,7 @@ using MassFile = UserFiles;
 TEST_F(MassFile, ReadsNucleiAndTellsDamagedLines)
 {
     const std::string path = InUserBin("own.kme");
-    WriteWholeFile(path, "! my measurement\n92146 47.31 0.002\n50082 -76.5\nabc 1.0\n6006\n8008 -4.7\n0 1.0\n1001 13\n");
+    WriteWholeFile(path, "! my measurement\n92146 47.31 0.002\n50082 -76.5\nabc 1.0\n6006\n8008 -4.7\n50083 -70,5 0.1\n50084 -66.2#\n0 1.0\n1001 13\n");
     s_me_table table;
     std::string problems;
     ASSERT_TRUE(table.Read(path, &problems));
@@ -25,6 +25,8 @@ TEST_F(MassFile, ReadsNucleiAndTellsDamagedLines)
     EXPECT_FALSE(table.HasValue(2, 1)) << "a key below 1 ends the file";
     EXPECT_NE(problems.find("own.kme, line 4: \"abc 1.0\""), std::string::npos) << problems;
     EXPECT_NE(problems.find("line 5"), std::string::npos) << problems;
+    EXPECT_NE(problems.find("line 7: \"50083 -70,5"), std::string::npos) << problems;
+    EXPECT_DOUBLE_EQ(table.GetValue(134, 50), -66.2) << "an estimated mass";
 
     WriteWholeFile(path, "92146 47.31\n\n92145 45\n");
     problems.clear();

@@ -162,9 +162,11 @@ TEST_F(Residues, ListsAndFailures)
 {
     const std::string path = folder + "/a.radlist";
     WriteWholeFile(path,
-                   "; 11 13 5\n11, 13, 1.5e3 ! sodium\nNa 11 13 5\n11\t13\t500\n12 12 0\n12 -1 4\n102 99 7\n26\n");
-    const ImplantList list = *ReadImplantedIsotopeList(path);
+                   "; 11 13 5\n11, 13, 1.5e3 ! sodium\nNa 11 13 5\n11\t13\t500\n12 12 0\n12 -1 4\n102 99 7\n26\n11 13 30,5\n");
+    std::string leftOut;
+    const ImplantList list = *ReadImplantedIsotopeList(path, &leftOut);
     ASSERT_EQ(list.size(), 3u);
+    EXPECT_EQ(leftOut, "a.radlist, line 9: \"30,5\" is not a number (write 30.5).\n");
     const Plot plot = MakeActivityPlot(*CalcResidues(user, full, {ImplantMode::ListFile, list, "a.radlist"}));
     EXPECT_EQ(plot.panes[0].yMarker.centre, 2000);
     EXPECT_THAT(plot.lines[0], HasSubstr("1 isotope outside the decay network, 7.000e+00 pps"));

@@ -125,7 +125,8 @@ TEST_F(Isol, BeamStopsAtItsRangeInTheSchemeAsDrawn)
 TEST_F(Isol, ExcitationFilesWithFaults)
 {
     const std::pair<const char*, int> cases[] = {
-        {"1 2", -4}, {"1 2\n", -2}, {"; nothing\n", -2}, {"1 2\n\n3 4\n", -3}, {"1 2\n3\n", -3}, {"1 2\n3 many\n", -3}};
+        {"1 2", -4}, {"1 2\n", -2}, {"; nothing\n", -2}, {"1 2\n\n3 4\n", -3}, {"1 2\n3\n", -3}, {"1 2\n3 many\n", -3},
+        {"30,5 2,1\n40 3\n", -3}};
     for (const auto& [text, code] : cases) {
         EXPECT_EQ(Load(text), code) << text;
         EXPECT_FALSE(setup.excitationFunction);

@@ -64,5 +64,7 @@ bool EditFissionBarrier(Host host)
         CurrentNucleus().SetBare(C_fusion_compound(Projectile(), TargetMaterial()));
     else
         CurrentNucleus().SetBare(Projectile());
+    if (const std::string leftOut = FindBarrierTableFaults(); !leftOut.empty())
+        host.user.Show(Box::Note, leftOut, "Fission barrier");
     return TFissionBarrierDlg(host, CurrentNucleus()).exec() == QDialog::Accepted;
 }

@@ -7,6 +7,7 @@
 #include "platform/options.h"
 
 #include <algorithm>
+#include <cmath>
 
 static const char* const ComponentNames[DistrFourCount] = {"e4I",  "e4P",  "e4E",  "e4X",  "e4Y",   "e4AX",  "e4AY", "e4Pd",
                                                            "e4Pu", "e4Ed", "e4Eu", "e4dXd", "e4dXu", "e4dYd", "e4dYu"};
@@ -119,6 +120,10 @@ bool distrFour::Regrid(int)
 void distrFour::LayOut(double first, double last, bool withoutEnd)
 {
     distribution2& intensity = components[e4I];
+    if (!std::isfinite(first) || !std::isfinite(last)) {    // nowhere are no ions
+        intensity.Clear();
+        return;
+    }
     if (intensity.GetDirection() <= 0) SortAll();
     const distribution2 axis(first, last, pointCount);
     const double* const X = intensity.GetAxis();
@@ -143,7 +148,7 @@ void distrFour::LayOut(double first, double last, bool withoutEnd)
         std::copy_n(values, n + 1, Y);
         for (int i = 0; i < low; ++i) values[i] = Y[0] + (Y[middle] - Y[0]) * place[i];
         for (int i = low; i < high; ++i) {
-            const int k = static_cast<int>(place[i]);
+            const int k = place[i] > 0 ? static_cast<int>(place[i]) : 0;    // also of no number
             values[i] = Y[k] + (Y[k + 1] - Y[k]) * (place[i] - k);
         }
         for (int i = high; i <= n; ++i) values[i] = Y[n] + (Y[n] - Y[middle]) * place[i];

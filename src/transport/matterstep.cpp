@@ -191,13 +191,19 @@ void Walk::AdoptMomenta()
 }
 
 // A quantity may stand for the momentum only while it rises or falls with it. Otherwise a parabola, continued beyond
-// its vertex by a line, or a line takes its place, through the value at the maximum of the intensity.
+// its vertex by a line, or a line takes its place, with the same mean over the ions. Their highest point would flip between
+// two of about the same height.
 void Walk::RegularizeMapping(const distribution& intensity, const double* grid, double* values)
 {
     const int n = intensity.GetLastIndex();
     if (GetArrayDirection(values, n + 1) != 0) return;
-    const int top = intensity.GetMaxIndex();
-    const double anchor = values[top];
+    double ions = 0, middle = 0, mean = 0;
+    for (int k = 0; k <= n; ++k) {
+        const double here = std::max(intensity.GetValueAt(k), 0.0);
+        ions += here, middle += here * k, mean += here * values[k];
+    }
+    if (!(ions > 0)) return;
+    const int top = static_cast<int>(std::lround(middle / ions));
     const std::span<const double> x(grid, n + 1);
     const Array<double> given(values, values + n + 1);
     int order = 2;
@@ -234,8 +240,9 @@ void Walk::RegularizeMapping(const distribution& intensity, const double* grid, 
         if (ratio < 1e-4)
             for (int k = 0; k <= n; ++k) fit.fitted[k] = fit.coef[1] * (1e-4 / ratio) * grid[k] + fit.coef[0];
     }
-    const double shift = fit.fitted[top] - anchor;
-    for (int k = 0; k <= n; ++k) values[k] = fit.fitted[k] - shift;
+    double shift = -mean;
+    for (int k = 0; k <= n; ++k) shift += std::max(intensity.GetValueAt(k), 0.0) * fit.fitted[k];
+    for (int k = 0; k <= n; ++k) values[k] = fit.fitted[k] - shift / ions;
 }
 
 namespace

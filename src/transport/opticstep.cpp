@@ -37,6 +37,7 @@ std::array<double, 4> RotateDistributionPair(const std::array<double, 4>& ray, d
 void Walk::CopyFromPrevious(BLOCK& block, bool swapPlanes)
 {
     const BLOCK& previous = *block.GetPrevEnabled();
+    for (int plane : {0, 1}) ForgetPositions(plane);
     block.momentumIn = block.momentumOut = previous.momentumOut;
     block.momentumWidth = previous.momentumWidth;
     for (int plane = 0; plane < 2; ++plane) {

@@ -175,6 +175,10 @@ void Walk::PassOptics(BLOCK_Optic& block, const Ccalc& record)
     }
     if (block.GetKind() == BlockKind::Wien) KeepNearFilter(static_cast<const BLOCK_Wien&>(block));
     for (int plane = 0; plane < 2; ++plane) {
+        const int x = 2 * plane;
+        double moved = std::abs(dispersion[x]) + std::abs(kicks[plane].offset) + std::abs(kicks[plane].slope);
+        for (int k = 0; k < 4; ++k) moved += std::abs(own[x][k] - (k == x));
+        if (moved > 1e-8) ForgetPositions(plane);
         double width = kicks[plane].width;
         if (block.IsGasFilledSeparator()) {
             auto& separator = static_cast<BLOCK_GFS&>(block);
@@ -207,23 +211,34 @@ bool Walk::CalcPositions(BLOCK& block, const Ccalc& record, int plane)
     BLOCK_Component& here = block.planes[plane];
     const int position = 2 * plane;
 
-    distribution& byMomentum = scratch.New();
-    IntensityAgainst(CentreOfGroup[position], byMomentum);
-    DumpBlockDistribution(byMomentum, "moment(X)", block, " ", plane);
-    SumSpread(position, here.positionIn, {&byMomentum});
-    DumpBlockDistribution(here.positionIn, "RESULT mm", block, "conv", plane);
+    // Where nothing has moved the ions since the slits before, their sharp edges are still there.
+    const bool known = positionsKnown[plane] && here.positionIn.GetMaxValue() > 0;
+    if (!known) {
+        distribution& byMomentum = scratch.New();
+        IntensityAgainst(CentreOfGroup[position], byMomentum);
+        DumpBlockDistribution(byMomentum, "moment(X)", block, " ", plane);
+        SumSpread(position, here.positionIn, {&byMomentum});
+        DumpBlockDistribution(here.positionIn, "RESULT mm", block, "conv", plane);
+        positionsKnown[plane] = true;
+    }
 
     const SlitLimits& slits = here.slits;
     const bool cuts = slits.IsUsed() && (std::min(slits.GetLeft(), slits.GetRight()) > here.positionIn.GetLowEdge() ||
                                          std::max(slits.GetLeft(), slits.GetRight()) < here.positionIn.GetHighEdge());
-    const double fraction = cuts ? here.positionIn.IntegralFraction(slits.GetLeft(), slits.GetRight()) : 1;
+    double fraction = cuts ? here.positionIn.IntegralFraction(slits.GetLeft(), slits.GetRight()) : 1;
+    // The same opening again takes nothing: not even what its rounded edges leave outside.
+    const DoubleRange opening = {std::min(slits.GetLeft(), slits.GetRight()), std::max(slits.GetLeft(), slits.GetRight())};
+    const DoubleRange before = edgesBefore[plane];
+    if (known && opening.low <= before.low && opening.high >= before.high && fraction > 0.97) fraction = 1;
     here.spaceFactor = fraction > 0 ? std::min(fraction, 1.0) : 0;
     if (!(fraction > 0)) return false;
     if (fraction > 1 - 1e-6)
         here.positionOut = here.positionIn;
     else {
-        here.spaceFactor = CountRingsInSlits(slits, record, plane).value_or(here.spaceFactor);
-        if (!(here.spaceFactor > 0) || !CutBySlits(block, plane)) return false;
+        const std::optional<double> ofRings = CountRingsInSlits(slits, record, plane);
+        const double ofGroups = ofRings == 0 ? 0 : CutBySlits(block, plane);
+        here.spaceFactor = ofGroups > 0 ? ofRings.value_or(known ? std::min(fraction, 1.0) : ofGroups) : 0;
+        if (!(ofGroups > 0)) return false;
     }
     return true;
 }
@@ -239,8 +254,8 @@ static void CutPositions(BLOCK_Component& plane, const distribution& gate)
     out.NormalizeToMax();
 }
 
-// False when no ions are left.
-bool Walk::CutBySlits(BLOCK& block, int plane)
+// Returns the share of the ions that pass.
+double Walk::CutBySlits(BLOCK& block, int plane)
 {
     BLOCK_Component& here = block.planes[plane];
     distribution& gate = scratch.New();
@@ -251,10 +266,10 @@ bool Walk::CutBySlits(BLOCK& block, int plane)
 
     const double low = std::min(here.slits.GetLeft(), here.slits.GetRight());
     const double high = std::max(here.slits.GetLeft(), here.slits.GetRight());
-    if (wide && Options().FisMomCutForAngDist != 0 && !CutKinematicsBySlits(plane, gate)) return false;
-    CutWithGate(2 * plane, {low, high}, here.positionIn);
+    if (wide && Options().FisMomCutForAngDist != 0 && !CutKinematicsBySlits(plane, gate)) return 0;
     slitCut = true;
-    return Set().HasIntensity();
+    edgesBefore[plane] = {std::max(low, edgesBefore[plane].low), std::min(high, edgesBefore[plane].high)};
+    return CutWithGate(2 * plane, {low, high}, here.positionIn);
 }
 
 // How the ions are spread in a quantity by their momentum alone. Their number stays, however the quantity depends on

@@ -156,6 +156,7 @@ void Walk::Begin(Ccalc& record)
     chargeShares.reset();
     valid = true;
     anglesCut = false;
+    for (int plane : {0, 1}) ForgetPositions(plane);
     decaysPerNs = GetDecayRate(record);
     section = 0;
     secondaryTarget = nullptr;

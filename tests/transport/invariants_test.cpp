@@ -167,6 +167,31 @@ TEST(Invariants, AThinFoilKeepsTheFragmentsOnTheirSphere)
     }
 }
 
+// Whatever a slit takes, less of it arrives; the rest is what groups of momenta simplify.
+TEST(Invariants, ASlitThatClosesRaisesNoRate)
+{
+    for (int seed = 1; seed <= 6; ++seed) {
+        SCOPED_TRACE("line " + std::to_string(seed));
+        const RandomLine line(seed);
+        for (const auto& [Z, N] : {std::pair(16, 26), {17, 27}, {15, 26}, {17, 26}})
+            for (BLOCK* block = Blocks().Stripper().GetNext(); block; block = block->GetNext()) {
+                if (block->GetKind() != BlockKind::Dipole) continue;
+                const SlitLimits slits = block->planes[0].slits;
+                double least = 1e99, open = 0;
+                for (double half_mm = 250; half_mm > 2; half_mm /= 1.25) {
+                    L::Slit(*block, half_mm);
+                    Ccalc record(Creglage(Z, N));
+                    TransmitNucleus(record, {.store = true, .keepAllRates = true});
+                    const double rate = record.Get(ColRate);
+                    open = std::max(open, rate);
+                    if (rate > 1e-3 * open) { EXPECT_LT(rate, 1.3 * least) << Z << " " << N << " " << block->GetName() << " " << half_mm; }
+                    least = std::min(least, rate);
+                }
+                block->planes[0].slits = slits;
+            }
+    }
+}
+
 TEST(Invariants, HalvesAreAsGoodAsTheWhole)
 {
     for (int seed = 1; seed <= 6; ++seed) {

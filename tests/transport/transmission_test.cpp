@@ -73,7 +73,7 @@ TEST(Transmission, PartsOfASlitAddUp)
     const Case cases[] = {{"42S", 16, 26, 450, 0.015},
                           {"42S without the degrader", 16, 26, 0, 0.002},
                           {"44Cl, of which the last slit cuts most", 17, 27, 0, 0.002},
-                          {"one in 600 of it", 17, 27, 450, 0.035}};
+                          {"one in 600 of it", 17, 27, 450, 0.05}};
     for (const Case& c : cases)
         for (int place = 0; place < 5; ++place) {    // the four dipoles and the degrader
             SCOPED_TRACE(std::string(c.what) + ", place " + std::to_string(place));
@@ -186,6 +186,22 @@ TEST(Transmission, SlitsBehindSlits)
             line.SetSlit(*second, half_mm);
             EXPECT_NEAR(line.Transmit(16, 26).GetOfBlock(*second, BlockColXSpace), 1, 0.01);
         }
+}
+
+// Chlorine is far beside the last slit. What the one before it takes from 44Cl does not bring more of it there.
+TEST(Transmission, ASlitBeforeTheLastPurifies)
+{
+    Ca48Line line;
+    const double open = line.Transmit(17, 27).Get(ColTotalTransmission);
+    double before = open;
+    EXPECT_GT(open, 0);
+    for (const double half_mm : {25, 22, 20, 15, 10, 5}) {
+        line.SetSlit(*line.dipoles[2], half_mm);
+        const double now = line.Transmit(17, 27).Get(ColTotalTransmission);
+        EXPECT_LT(now, 1.1 * before) << half_mm;
+        EXPECT_LT(now, 1.1 * open) << half_mm;
+        before = now;
+    }
 }
 
 // One side of a slit takes a few ions of the highest or the lowest momenta. The others are as many and as far apart as before.

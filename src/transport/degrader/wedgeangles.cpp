@@ -143,14 +143,20 @@ static void RemoveSpike(Curve& dispersion, double achromatic_mrad)
 
 static constexpr int CoarsestGrid = 16;    // intervals
 
-// On a fine grid the bottom of the curve is flat and rough; its flanks then show in fewer points.
+// On a fine grid the bottom of the curve is flat and rough; its flanks then show in fewer points. Behind narrow slits all is
+// flat but for the lowest point.
 static double EstimateMinimum(const Curve& widths)
 {
     if (const double angle_mrad = LocateMinimum(widths); HasValue(angle_mrad)) return angle_mrad;
     Curve coarse(" ");
     const int stride = std::max((widths.GetCount() - 1) / CoarsestGrid, 1);
     for (int i = 0; i < widths.GetCount(); i += stride) coarse.Add(widths.x[i], widths.y[i]);
-    return LocateMinimum(coarse);
+    if (const double angle_mrad = LocateMinimum(coarse); HasValue(angle_mrad)) return angle_mrad;
+    int lowest = 0;
+    for (int i = 0; i < widths.GetCount(); ++i)
+        if (widths.HasPoint(i) && !(widths.y[i] >= widths.y[lowest] && widths.HasPoint(lowest))) lowest = i;
+    const bool inside = lowest > 0 && lowest + 1 < widths.GetCount() && widths.HasPoint(lowest - 1) && widths.HasPoint(lowest + 1);
+    return inside ? widths.x[lowest] : NoValue;
 }
 
 // The steps of the grid can be many times the angle sought, and its flanks bent by slits. But near its minimum the

@@ -12,13 +12,12 @@ static std::string MakeRow(const BLOCK& block)
     constexpr size_t nameWidth = 14;
     std::string name = "  " + block.GetName().substr(0, nameWidth - 2);
     name.resize(nameWidth, ' ');
-    // The columns begin with the side below the peak, the ranges of a block with the one above it.
     const MomentumCorrelation& c = block.correlation;
     const BLOCK_Component &x = block.planes[0], &y = block.planes[1];
     return "|" + name
          + Format("|%8.2f |%8.2f |%6.2f |%6.2f |%6.0f |%6.0f |%6.1f |%6.1f |%6.2f |%6.2f |%9.2e |%9.2e |%9.2f |%9.2f |%9.2f |%9.2f |",
-                  block.momentumWidth.high, block.momentumWidth.low, x.positionWidth_mm, y.positionWidth_mm, c.firstP, c.lastP,
-                  c.firstX, c.lastX, c.firstY, c.lastY, c.dXdP, c.dYdP, x.range.high, x.range.low, y.range.high, y.range.low);
+                  block.momentumWidth.low, block.momentumWidth.high, x.positionWidth_mm, y.positionWidth_mm, c.firstP, c.lastP,
+                  c.firstX, c.lastX, c.firstY, c.lastY, c.dXdP, c.dYdP, x.range.low, x.range.high, y.range.low, y.range.high);
 }
 
 std::vector<std::string> MakeDebugInformation()

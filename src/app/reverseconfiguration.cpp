@@ -117,7 +117,6 @@ static void TurnOpticsAround(BLOCK_Optic& optic, ReverseKind kind)
         return;
     }
     if (forward) TurnFieldsAround(optic);
-    const bool calculated = optic.GetSEMethod() == ElementMode::Element && optic.GetCosyFileName().empty();
     if (forward && optic.CanRecalculate() && CalculateFromFields(optic)) return;
     if (auto* drift = dynamic_cast<BLOCK_Drift*>(&optic); drift && drift->IsStandardDrift())
         drift->SetElementType(DriftMode::BeamLine);

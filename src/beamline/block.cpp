@@ -9,6 +9,7 @@
 #include "nucdata/matter/range.h"
 #include "nucdata/momentumconversion.h"
 #include "nucdata/reglage.h"
+#include "platform/options.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -194,7 +195,7 @@ void BLOCK::StoreDistributions(const Creglage& ion)
 {
     const auto statistics = [](distribution& d) {
         DistributionStats s;
-        d.GetHalfMaxPoints(s.left, s.mean, s.right);
+        d.GetHalfMaxPoints(s.left, s.mean, s.right, Mechanism::HasKinematics(Options().mechanism));
         return s;
     };
     for (BLOCK_Component& plane : planes) {

@@ -195,7 +195,7 @@ public:
     int apertureShape = 1;
     distribution momentumIn{0, 10000, -1, "MeV/c", "i_P"};
     distribution momentumOut{0, 10000, -1, "MeV/c", "o_P"};
-    DoubleRange momentumWidth;                // above and below the peak
+    DoubleRange momentumWidth;                // below and above the peak, MeV/c
     DistributionStats energyInStats, momentumInStats, energyOutStats, momentumOutStats;
     MomentumCorrelation correlation;
 

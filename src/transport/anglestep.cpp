@@ -271,7 +271,8 @@ double Walk::ApplyAngularAcceptance(BLOCK_Optic& block, const Ccalc& record)
             total *= here.angularFactor;
             if (total == 0 || !set.HasIntensity()) return 0;
         }
-        here.angle.GetHalfMaxPoints(here.angleOutStats.left, here.angleOutStats.mean, here.angleOutStats.right);
+        DistributionStats& marks = here.angleOutStats;
+        here.angle.GetHalfMaxPoints(marks.left, marks.mean, marks.right, Mechanism::HasKinematics(Options().mechanism));
         if (!set.HasIntensity()) return 0;
     }
     anglesCut |= total < 1;

@@ -658,7 +658,7 @@ void Walk::SumTargetSetMoments(BLOCK& block)
         up += share * std::abs(set[e4Pu].GetValueAt(j));
         down += share * std::abs(set[e4Pd].GetValueAt(j));
     }
-    block.momentumWidth = ions > 0 ? DoubleRange{up / ions, down / ions} : DoubleRange{};
+    block.momentumWidth = ions > 0 ? DoubleRange{down / ions, up / ions} : DoubleRange{};
     const Spread::Covariance own = spread.GetCovariance();
     for (int plane = 0; plane < 2; ++plane) {
         const int i = 2 * plane;

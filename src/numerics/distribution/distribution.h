@@ -148,8 +148,8 @@ public:
     double GetFWHM(double* points = nullptr) const;
     double GetLeftSigmaFromHalfMax() const;
     double GetRightSigmaFromHalfMax() const;
-    // Half-maximum points and mean. The double humps of fission and two-body products give mean -+ sigma instead.
-    void GetHalfMaxPoints(double& left, double& mean, double& right);
+    // Half-maximum points and mean. Two humps, as products of fission and of two-body reactions have, give mean -+ sigma.
+    void GetHalfMaxPoints(double& left, double& mean, double& right, bool hasTwoHumps);
     // Where the values reach a level, looked for from the first point (side 0) or the last; NoValue when they never do.
     double FindXAtValue(double level, int side) const;
 

@@ -8,7 +8,6 @@
 #include "numerics/distribution/samples.h"
 #include "numerics/numericutilities.h"
 #include "platform/novalue.h"
-#include "platform/options.h"
 
 namespace {
 
@@ -234,10 +233,10 @@ double distribution::GetRightSigmaFromHalfMax() const
     return 2 * (xmin + half.right * step - GetRefinedMaxPosition(1)) / FwhmPerSigma;
 }
 
-void distribution::GetHalfMaxPoints(double& left, double& centre, double& right)
+void distribution::GetHalfMaxPoints(double& left, double& centre, double& right, bool hasTwoHumps)
 {
     centre = RecomputeMean();
-    if (Mechanism::HasKinematics(Options().mechanism)) {
+    if (hasTwoHumps) {
         left = centre - GetSigma();
         right = centre + GetSigma();
         return;

@@ -200,7 +200,7 @@ std::string DescribeWidths(const BLOCK& block)
     const BLOCK_Component &x = block.planes[0], &y = block.planes[1];
     return Format("<P~-~>=%.0f$MeV$/~c~  <P~+~>=%.0f$MeV$/~c~  <dX~P~>=%.1f$mm$  <dY~P~>=%.1f$mm$  sig(X)=%.1f$mm$  "
                   "sig(Y)=%.1f$mm$  sig(A~X~)=%.1f$mr$  sig(A~Y~)=%.1f$mr$",
-                  block.momentumWidth.high, block.momentumWidth.low, (x.range.low + x.range.high) / 2,
+                  block.momentumWidth.low, block.momentumWidth.high, (x.range.low + x.range.high) / 2,
                   (y.range.low + y.range.high) / 2, x.positionWidth_mm, y.positionWidth_mm, x.angleWidth_mrad,
                   y.angleWidth_mrad);
 }

@@ -278,16 +278,12 @@ TEST(Distribution, HalfMaximumPointsOfTwoHumpsAreMeanAndWidth)
 {
     distribution humps = Make(0, 8, {0, 4, 1, 0, 0, 0, 1, 4, 0});
     double left, mean, right;
-    humps.GetHalfMaxPoints(left, mean, right);
+    humps.GetHalfMaxPoints(left, mean, right, false);
     EXPECT_NEAR(right - left, 1.17, 0.01) << "of the first hump";
-    for (int mechanism : {Mechanism::FusionFission, Mechanism::CoulombFission, Mechanism::TwoBody}) {
-        Options().mechanism = mechanism;
-        humps.GetHalfMaxPoints(left, mean, right);
-        EXPECT_DOUBLE_EQ(mean, 4);
-        EXPECT_DOUBLE_EQ(right - mean, std::sqrt(2 * (4 * 9 + 4) / 10.0));
-        EXPECT_DOUBLE_EQ(mean - left, right - mean);
-    }
-    Options().mechanism = Mechanism::Fragmentation;
+    humps.GetHalfMaxPoints(left, mean, right, true);
+    EXPECT_DOUBLE_EQ(mean, 4);
+    EXPECT_DOUBLE_EQ(right - mean, std::sqrt(2 * (4 * 9 + 4) / 10.0));
+    EXPECT_DOUBLE_EQ(mean - left, right - mean);
 }
 
 TEST(Distribution, RefinedPeakLiesBetweenThePoints)

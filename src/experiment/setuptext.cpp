@@ -20,7 +20,8 @@ static bool IsNote(std::string_view section, std::string_view key)
     static const std::set<std::string_view> keys = {
         "Name", "CalibrTime", "CalibrEnergy", "CalibrX", "CalibrY", "Calibration file",
         "ResolutionE", "Resolution2",                                                           // of a detector
-        "ReferenceRow", "ShowLength", "QB_DontDraw", "QA_DontDraw", "LengthDraw", "Bore"};      // how dialog and scheme show it
+        "ReferenceRow", "ShowLength", "QB_DontDraw", "QA_DontDraw", "LengthDraw", "Bore",       // how dialog and scheme show it
+        "SlitsShape", "ApertureShape"};                                                         // only single rays see them
     return keys.contains(key) || key.starts_with("OptBeam") || section.ends_with("_FitSettings") || section == "cross_sections";
 }
 
@@ -28,6 +29,23 @@ static void AddRows(std::string& text, std::string_view rows)
 {
     for (LineReader lines(rows); lines.Next();)
         if (const std::string row = Trim(lines.line); !row.empty() && row[0] != ';') (text += row) += '\n';
+}
+
+// Of slits, rates rest on whether they are used and on their edges. The scheme shows them, the dialog moves them jointly, and
+// only single rays see the aperture around them.
+static void KeepEdges(std::string_view key, std::string& value, std::string& notes)
+{
+    const bool isAction = key.ends_with("_action");    // used,shown,by the aperture
+    if (!isAction && key != "X_size" && key != "Y_size") return;    // joint,left,its limit,right,its limit
+    notes += value;
+    std::string kept;
+    size_t start = 0;
+    for (int i = 0; start <= value.size(); ++i) {
+        const size_t end = std::min(value.find(',', start), value.size());
+        if (isAction ? i == 0 : i == 1 || i == 3) kept.append(value, start, end - start) += ',';
+        start = end + 1;
+    }
+    value = kept;
 }
 
 // Without comments and line ends, which an editor may change.
@@ -38,11 +56,7 @@ static SetupText SortKeys(const std::vector<DocumentSection>& document)
         for (const DocumentKey& key : section.keys) {
             if (IsLeftOut(section.name, key.name)) continue;
             std::string value = key.Text();
-            // The second of "used,shown,by the aperture" is for pictures.
-            if (const size_t comma = value.find(','); key.name.ends_with("_action") && comma != value.npos) {
-                sorted.notes += value;
-                value.erase(comma, value.find(',', comma + 1) - comma);
-            }
+            KeepEdges(key.name, value, sorted.notes);
             std::string& part = IsNote(section.name, key.name) ? sorted.notes : sorted.rates;
             for (const std::string_view word : {section.name, key.name, std::string_view(value)}) (part += word) += '\n';
             AddRows(part, key.rows);

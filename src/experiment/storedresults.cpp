@@ -241,7 +241,7 @@ std::string ReadUserCrossSections(const std::vector<DocumentSection>& sections)
 // ---- calculated nuclei
 
 // Whoever changes what SumOfSetup counts gives this key another name: then older documents keep their rates.
-static constexpr const char* SetupKey = "Setup";
+static constexpr const char* SetupKey = "SetupSum";
 
 static std::string LayoutText()
 {

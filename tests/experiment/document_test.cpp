@@ -342,13 +342,13 @@ TEST_F(Documents, RatesStayWithTheSetupThatTheyWereCalculatedFor)
     }
     std::string older = text;
     older.replace(older.find("= 345.67"), 4, "= 10");
-    older.erase(older.find("\nSetup  "), older.find("\nNuclei  ") - older.find("\nSetup  "));
+    older.erase(older.find("\nSetupSum "), older.find("\nNuclei  ") - older.find("\nSetupSum "));
     EXPECT_TRUE(hasRates(older)) << "documents of earlier versions have no sum";
 
     CreateDefaultSetup();
     const char* const saved = "[projectile]\nEnergy = 140 ; MeV/u\n[M1_Block]\nName = PIN\n[M1_Material]\ndetector = 1,0,65,2.33,0,0\n"
                               "[D1_Slits]\nX_action = 1,1,1\n[D1_Matrix]\nThirdOrder = 1\n3 0 3 0 0 0 0 0 1e-05\n";
-    EXPECT_EQ(SumOfSetup(ParseSections(saved)), "3afb29a5ce9e213e") << "saved documents lose their rates: the key needs another name now";
+    EXPECT_EQ(SumOfSetup(ParseSections(saved)), "a5f0baf6c091f315") << "saved documents lose their rates: the key needs another name now";
 }
 
 TEST_F(Documents, RatesStayWithTheFilesThatTheyRestOn)
@@ -647,10 +647,14 @@ TEST_F(Documents, TheSetupIsKnownByWhatRatesRestOn)
         {"calibration", [&] { layer.calibrEnergy.SetDirect(2, 0); }, Notes},
         {"resolution", [&] { layer.material.SetEntry(0, 3), layer.material.SetResolutionCoef0(0.5); }, Notes},
         {"cell of a magnet", [] { static_cast<BLOCK_Optic*>(FindBlockOfKind(BlockKind::Dipole, 1))->referenceRow = 2; }, Notes},
+        {"aperture", [&] { layer.planes[1].slits.SetRightBound(70), layer.planes[0].slits.SetApertureUsed(false); }, Notes},
+        {"joint slits", [&] { layer.planes[0].slits.SetSymmetric(!layer.planes[0].slits.IsSymmetric()); }, Notes},
+        {"shape of slits", [&] { layer.slitShape = !layer.slitShape; }, Notes},
         {"slits in pictures", [&] { layer.planes[0].slits.SetShown(!layer.planes[0].slits.IsShown()); }, Notes},
         {"beam", [] { Projectile().energy_MeVu += 0.001; }, Rates},
         {"layer", [&] { layer.material.SetThicknessValue(50.01); }, Rates},
         {"slit", [&] { layer.planes[0].slits.SetUsed(true); }, Rates},
+        {"edge of a slit", [&] { layer.planes[1].slits.SetSlits(-20, 21, false); }, Rates},
         {"shape from a file of the same name", [&] { wedge.customShape->thickness->SetBin(3, 7); }, Rates},
         {"efficiencies from a file of the same name", [&] { readEfficiency("2 0 0\n1 1\n1e6 0.4\n"); }, Rates},
         {"further reaction", [] { Options().MechanismMask |= 1 << Mechanism::TwoBody; }, Rates},

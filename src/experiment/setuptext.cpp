@@ -120,8 +120,10 @@ std::string SumOfSetup(const std::vector<DocumentSection>& document)
     all << SortKeys(document).rates;
     if (Options().CrossSection_FitFile) {
         std::string entries;
-        for (const DocumentSection& section : document)
-            if (const DocumentKey* key = section.name == "cross_sections" ? section.Find("Entries") : nullptr) AddRows(entries, key->rows);
+        for (const DocumentSection& section : document) {
+            const DocumentKey* const key = section.name == "cross_sections" ? section.Find("Entries") : nullptr;
+            if (key && key->Text() != "0") AddRows(entries = key->Text() + '\n', key->rows);
+        }
         all << (entries.empty() ? UserCrossSections().WriteText("") : entries);    // those of the attached file
     }
     for (const BLOCK* block = Blocks().First(); block; block = block->GetNext()) {

@@ -331,6 +331,7 @@ TEST_F(Documents, RatesStayWithTheSetupThatTheyWereCalculatedFor)
         {"a term of third order", "-2.5e-07", "-2.6e-07", false},
         {"an option", "Sigma0 ", "Sigma1 ", false},
         {"a cross section", "20 30 1.5 ", "20 30 1.6 ", false},
+        {"how many of them count", "\r\nEntries                  = ", "\r\nEntries                  = 0 ; ", false},
     };
     for (const auto& edit : edits) {
         SCOPED_TRACE(edit.what);

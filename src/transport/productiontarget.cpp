@@ -353,6 +353,72 @@ void D2calc::MergeSets(bool withMatrix)
     sum.CombineComponent1(true);
 }
 
+// Many parents stand side by side, each with energies of its own. What their product has at one position is no normal
+// distribution, and rare ions come from its tails, so the energies are summed link by link.
+ProductByEnergy D2calc::SumByEnergy(int points) const
+{
+    struct Part {
+        double ions, energy, down, up, place;
+    };
+    constexpr double Reach = 5;    // sigma
+    std::vector<Part> parts;
+    double lowest = 1e50, highest = 0, left = 1e50, right = -1e50;
+    for (const P2D& link : links) {
+        const distrFour& set = *link.transfer.set;
+        const int intervals = set[e4I].GetLastIndex(), between = (points + intervals - 1) / intervals;
+        const size_t first = parts.size();
+        double all = 0;
+        for (int i = 0; i <= intervals * between; ++i) {
+            const auto at = [&](int k) { return ValueAt(set, k, double(i) / between); };
+            const double ions = CountIonsAt(set, double(i) / between, 1.0 / between);
+            if (!(ions > 0 && at(e4E) > 0)) continue;
+            parts.push_back({ions, at(e4E), std::max(std::abs(at(e4Ed)), 1e-4), std::max(std::abs(at(e4Eu)), 1e-4),
+                             at(set.GetArgumentIndex())});
+            all += ions;
+        }
+        for (size_t i = first; i < parts.size(); ++i) {
+            Part& part = parts[i];
+            part.ions *= link.rate_pps / all;
+            lowest = std::min(lowest, std::max(part.energy - Reach * part.down, 0.0));
+            highest = std::max(highest, part.energy + Reach * part.up);
+            left = std::min(left, part.place), right = std::max(right, part.place);
+        }
+    }
+    if (parts.empty()) lowest = left = right = 0;
+    right = std::max(right, left + 1e-6);
+    const double width = right - left;
+    ProductByEnergy sum{distribution(lowest, std::max(highest, lowest + 1e-3), points), std::vector<double>(points + 1),
+                        distribution(-width, width, points), distribution(left, right, points)};
+    const auto forEnergies = [&](const Part& part, const auto& add) {
+        const distribution& grid = sum.energies;
+        const double bin = grid.GetBinWidth(), start = grid.GetXmin();
+        const int from = std::max(int((part.energy - Reach * part.down - start) / bin), 0);
+        for (int j = from; j <= points; ++j) {
+            const double E = start + j * bin, offset = (E - part.energy) / (E < part.energy ? part.down : part.up);
+            if (offset > Reach) break;
+            add(j, part.ions * std::exp(-offset * offset / 2) / (part.down + part.up));
+        }
+    };
+    for (const Part& part : parts)
+        forEnergies(part, [&](int j, double ions) {
+            sum.energies.AddAt(j, ions);
+            sum.place_mm[j] += ions * part.place;
+        });
+    for (int j = 0; j <= points; ++j)
+        if (sum.energies.GetValueAt(j) > 0) sum.place_mm[j] /= sum.energies.GetValueAt(j);
+    const auto put = [&](distribution& shape, double x, double ions) {    // to the two points next to it
+        const double place = std::clamp((x - shape.GetXmin()) / shape.GetBinWidth(), 0.0, double(points));
+        const int below = std::min(int(place), points - 1);
+        shape.AddAt(below, ions * (below + 1 - place));
+        shape.AddAt(below + 1, ions * (place - below));
+    };
+    for (const Part& part : parts) {
+        put(sum.places, part.place, part.ions);
+        forEnergies(part, [&](int j, double ions) { put(sum.aside, part.place - sum.place_mm[j], ions); });
+    }
+    return sum;
+}
+
 // ---- position and energy against each other
 
 D2matrix::D2matrix(int count, double xLow, double xHigh, double yLow, double yHigh)

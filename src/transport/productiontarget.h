@@ -81,6 +81,14 @@ struct D2matrix {
     void NormalizeTo(double total);
 };
 
+// A product by its energy, over all ways in which it is made.
+struct ProductByEnergy {
+    distribution energies;            // MeV/u
+    std::vector<double> place_mm;     // for each of them the mean position in the plane of the argument
+    distribution aside;               // how far ions stand from that place, mm
+    distribution places;              // of all energies, mm
+};
+
 // All that is known of a product.
 class D2calc : public Celement {
 public:
@@ -101,6 +109,7 @@ public:
     void DropLinks(const P2calc& parent);
     double SumRate();
     double ComputeTotal(bool withMatrix);      // everything above from the links; returns the rate
+    ProductByEnergy SumByEnergy(int points) const;    // where the links have sets
     void UpdateTotal() { if (totalled != changes) ComputeTotal(false); }    // after new links
 
     // A rate that was calculated from these links holds until one of them comes or goes.

@@ -50,37 +50,35 @@ Walk::Step Walk::StartAtSecondaryTarget(Ccalc& record)
     record.Put(ColEnergyDeviation, source->energyWidth_MeVu);
     Transmission(target, record);
 
-    FillSetOfProduct(*source, *block, record);
+    const std::optional<distribution> aside = FillSetOfProduct(*source, *block, record);
     section = CountTunedBefore(block);
     record.SetQ(record.GetCharge(std::min(section, Options().chargeSectionCount - 1)));
     if (Options().chargeStatesOn) block->chargeFactor = record.GetOfBlock(*block, BlockColChargeRatio);
     Transmission(*block, record);
     StartSpotAndAngles(*source, *block);
+    if (aside) spread.Add(Spread::Along(source->transfer.set->GetArgumentIndex() == e4Y ? 2 : 0)).shape = *aside;
     SumTargetSetMoments(*block);
     SumGaussAndAlign(*block, record, true, &block->unstoppedFactor);
     return block->GetTransmission() > 0 ? Step::Go : Step::Stop;
 }
 
-// The momenta of a product and its positions in the block: correlated where that was recorded, else each by itself.
-void Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record)
+// The momenta of a product and its positions in the block: correlated where that was recorded, else each by itself. Returns
+// how the positions of one momentum are spread there, besides the spot.
+std::optional<distribution> Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record)
 {
     distrFour& set = Set();
     const int n = set[e4I].GetLastIndex();
-    if (Settings().secTarget.method == DispersionMethod && source.transfer.set) {
-        set.Merge(*source.transfer.set);
-        set[e4I].NormalizeToMax(true);
-        for (int plane = 0; plane < 2; ++plane)
-            IntensityAgainst(plane == 0 ? e4X : e4Y, block.planes[plane].positionOut);
-        set.SetArgument(e4P, true);
-        for (int i = 0; i <= n; ++i)
-            for (int component : {e4AX, e4AY}) set[component].SetBin(i, NearlyZero(i, n));
-        set.SetNucleus(record);
-        return;
-    }
-    for (int plane = 0; plane < 2; ++plane)
-        TakeSlot(source, Trans2block::XPosition + plane, block.planes[plane].positionOut);
     distribution& energies = scratch.New();
-    TakeSlot(source, Trans2block::Energy, energies);
+    const bool together = Settings().secTarget.method == DispersionMethod && source.transfer.set;
+    std::optional<ProductByEnergy> product;
+    if (together) {
+        product = source.SumByEnergy(n);
+        energies = product->energies;
+    } else {
+        for (int plane = 0; plane < 2; ++plane)
+            TakeSlot(source, Trans2block::XPosition + plane, block.planes[plane].positionOut);
+        TakeSlot(source, Trans2block::Energy, energies);
+    }
     set.SetArgumentIndex(e4E);
     set[e4E].SetXFromGrid(energies);
     set.MapToArgument();
@@ -89,9 +87,22 @@ void Walk::FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& rec
         for (int component : {e4Ed, e4Eu, e4dXd, e4dXu, e4dYd, e4dYu}) set[component].SetBin(i, 0);
         for (int component : {e4X, e4Y, e4AX, e4AY}) set[component].SetBin(i, NearlyZero(i, n));
     }
+    std::optional<distribution> aside;
+    if (product) {
+        const distrFour& places = *source.transfer.set;
+        const int along = places.GetArgumentIndex(), across = along == e4X ? e4Y : e4X;
+        for (int i = 0; i <= n; ++i) {
+            set[along].SetBin(i, product->place_mm[i]);
+            set[across].SetBin(i, places[across].Interpolate(product->place_mm[i]));
+        }
+        block.planes[along == e4Y].positionOut = product->places;
+        IntensityAgainst(across, block.planes[across == e4Y].positionOut);
+        aside = std::move(product->aside);
+    }
     set.SetNucleus(record);
     set.CombineComponent1(true);
     set.SetArgument(e4P, true);
+    return aside;
 }
 
 // Spot and angles arise in the block, so only the optics behind acts on them.

@@ -107,7 +107,7 @@ private:
         std::optional<distribution> energies;
         std::optional<distrFour> set;
     };
-    void FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record);
+    std::optional<distribution> FillSetOfProduct(const D2calc& source, BLOCK& block, const Ccalc& record);
     void StartSpotAndAngles(const D2calc& source, BLOCK& block);
     void BeginParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent);
     void StoreParentRecord(BLOCK_Compound_CS& block, const Ccalc& record, ParentRecord& parent);

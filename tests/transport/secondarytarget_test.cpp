@@ -5,6 +5,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numeric>
+
 // 42S behind the second dipole hits a second target of beryllium instead of the degrader; the rest of the line is set for
 // what it makes there.
 struct TwoTargets {
@@ -151,10 +154,24 @@ TEST(SecondaryTarget, ParentsSideBySideMakeOneProduct)
         energy_MeVu /= rate_pps;
         behind.SetBrho(BrhoFromEnergy(energy_MeVu, sulphur.GetIonMass(16), 16));
         line.SetSlit(behind, 45);
+        // Where positions and energies are known together, some ions stand so far aside that the slit takes them.
+        double passing_pps = method == DispersionMethod ? 0 : rate_pps;
+        for (const P2D& link : product->links) {
+            if (method != DispersionMethod) break;
+            const distrFour& set = *link.transfer.set;
+            const std::vector<double> ions = CountIons(set);
+            const double all = std::accumulate(ions.begin(), ions.end(), 0.0), p0 = MomentumFromEnergy(sulphur, energy_MeVu);
+            for (int i = 0; i < int(ions.size()); ++i) {
+                const double E = set[e4E].GetValueAt(i), p = MomentumFromEnergy(sulphur, E);
+                const double x = set[e4X].GetValueAt(i) + 1000 * (p / p0 - 1);
+                const double width = 1000 * (MomentumFromEnergy(sulphur, E + set[e4Eu].GetValueAt(i)) - p) / p0 * M_SQRT2;
+                passing_pps += link.rate_pps * ions[i] / all * (std::erf((45 - x) / width) + std::erf((45 + x) / width)) / 2;
+            }
+        }
         RecalculateOptics();
         TwoTargets::Calculate(16, 25, MechanismSecondaryTarget);
         EXPECT_NEAR(EnergyFromMomentum(sulphur, second.momentumOut.GetMean()) / energy_MeVu, 1, 0.005);
-        EXPECT_NEAR(CalculatedNuclei()[3].Get(ColRate) / rate_pps, 1, 0.02);
+        EXPECT_NEAR(CalculatedNuclei()[3].Get(ColRate) / passing_pps, 1, 0.02);
     }
 }
 

@@ -103,6 +103,7 @@ private:
 
     // optics
     std::optional<RayMap> map;
+    bool turnsAway = false;              // a velocity filter with one field only
     double length_m = 0;
     int sectionCharge = 0;               // of a tuned block
     bool takesSectionCharge = false;

@@ -556,6 +556,14 @@ TEST_F(AgainstEngine, VelocityFilterBehindAThickTarget)
         EXPECT_NEAR(CompareRates(record, filter, 60000), 1, 0.15);
         EXPECT_EQ(filter.planes[0].spaceFactor > 0.9, field_kVm < 1);
     }
+    // One field without the other turns all ions away.
+    for (const auto& [field_kVm, field_G] : {std::pair(3000., 0.), {0., 300.}}) {
+        filter.field_kVm = field_kVm, filter.field_G = field_G;
+        RecalculateOptics();
+        const Ccalc record = Ca48Line::Transmit(3, 4);
+        EXPECT_EQ(record.Get(ColRate), 0);
+        EXPECT_EQ(RaySample(record, At(RayQuantity::X, &filter), At(RayQuantity::X, &filter), 1000).Transmission(), 0);
+    }
 }
 
 // 217Ac lives for 69 ns by its own clock.
@@ -749,6 +757,10 @@ TEST_F(AgainstEngine, ProductsOfTheWedgeBehindANarrowSlit)
         const RaySample rays(Creglage(product.GetZ(), product.GetN()), At(RayQuantity::X, end), At(RayQuantity::X, end),
                              100000, MechanismSecondaryTarget);
         EXPECT_NEAR(rays.Transmission() / expected, 1, tolerance) << product.GetName() << " " << expected;
+
+        const Temporarily<int> mechanism(Options().mechanism, MechanismSecondaryTarget);
+        const double transmission = Ca48Line::Transmit(product.GetZ(), product.GetN()).Get(ColRate) / made.SumRate();
+        EXPECT_NEAR(transmission / expected, 1, std::max(tolerance, 0.15)) << product.GetName() << " " << expected;
     }
 }
 

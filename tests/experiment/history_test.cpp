@@ -53,6 +53,7 @@ protected:
         foil.material = Compound(4, 50, ThicknessUnit::MgCm2);
         foil.SetProductionTarget(true);
         Settings().secTarget.tertiary = true;
+        Settings().secTarget.method = DistributionMethod;
         AssignChargeSections();
         ResultColumns().Rebuild();
         RecalculateOptics();

@@ -67,7 +67,11 @@ template <int Filter> void Filtered()
 }
 void Corners() { Filtered<1>(); }
 void Diagonal() { Filtered<2>(); }
-void InWedge() { PlotSetup::Open("ca48_wedge_production.kpp"); }
+void InWedge()
+{
+    PlotSetup::Open("ca48_wedge_production.kpp");
+    Settings().secTarget.method = DistributionMethod;
+}
 void InTwoMaterials()
 {
     InWedge();

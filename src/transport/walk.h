@@ -172,7 +172,7 @@ private:
     };
     static PartOfGroup CutSpread(const distribution& spread, const Gate& gate, double centre);
     double CutGroups(int coordinate, const Gate& gate, distribution& ofGroup);
-    void StraightenMeans(int coordinate);
+    void StraightenMeans(int coordinate, DoubleRange opening, distribution& ofGroup);
     void FillSpreadLeft(int coordinate, const Gate& gate, const distribution& ofGroup, distribution& left);
     void NarrowSpread(int coordinate, distribution& ofGroup, distribution& left, double leastKept);
     void WidenMomenta(double varianceBefore);

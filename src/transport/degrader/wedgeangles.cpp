@@ -55,16 +55,28 @@ Neighbour Follow(Neighbour ion, const BLOCK* from, const BLOCK* to)
     return ion;
 }
 
+Neighbour FollowToWedge(const BLOCK_Wedge& wedge)
+{
+    const BLOCK& start = Blocks().Stripper();
+    return Follow({{0, 0, 0, 0, 0, 1}, start.CalcEnergyAfter(SettingFragment(), -1, true)}, &start, &wedge);
+}
+
+double GetDispersion(const Neighbour& arriving, const BLOCK_Wedge& wedge)    // mm/%, in the plane of the wedge
+{
+    return arriving.at[2 * wedge.plane] / arriving.at[5];
+}
+
+bool IsDispersive(double dispersion) { return std::abs(dispersion) > 1e-10; }
+
 }    // namespace
 
 DegraderAngles CalcDispersivePlaneOptics(const BLOCK_Wedge_Dlg& data)
 {
     const Creglage& ion = SettingFragment();
     const int row = 2 * data.wedge.plane;
-    const BLOCK& start = Blocks().Stripper();
-    Neighbour arriving = Follow({{0, 0, 0, 0, 0, 1}, start.CalcEnergyAfter(ion, -1, true)}, &start, &data.wedge);
-    const double dispersion = arriving.at[row] / arriving.at[5];    // mm/%, at the wedge
-    if (!data.HasLeftSlit() || !data.HasRightSlit() || !(std::abs(dispersion) > 1e-10)) return {};
+    Neighbour arriving = FollowToWedge(data.wedge);
+    const double dispersion = GetDispersion(arriving, data.wedge);
+    if (!data.HasLeftSlit() || !data.HasRightSlit() || !IsDispersive(dispersion)) return {};
 
     // Behind the wedge: where an ion of the right energy arrives that left it 1 mm from the axis, and where the deviation
     // of 1 % leads one from the axis.
@@ -213,6 +225,7 @@ WedgeAngleScan ScanWedgeAngles(const BLOCK_Wedge_Dlg& data, int intervals, RunMo
         const std::optional<BeamAtBlock> beam = probe.Transmit();
         uncutEnergyWidth.Add(angle_mrad, beam ? beam->energy_MeVu.sigma : NoValue);
     }
+    if (!IsDispersive(GetDispersion(FollowToWedge(data.wedge), data.wedge))) return scan;    // no angle sorts the momenta
     scan.angles = {RefineMinimum(probe, data, &BeamAtBlock::position_mm, EstimateMinimum(scan.positionWidth)),
                    RefineMinimum(probe, data, &BeamAtBlock::energy_MeVu, EstimateMinimum(uncutEnergyWidth))};
     if (HasValue(scan.angles.achromatic_mrad)) RemoveSpike(scan.reducedDispersion, scan.angles.achromatic_mrad);
